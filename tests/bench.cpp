@@ -125,29 +125,18 @@ Section::Section(const char* name, void (*run)(Bench&), bool only_named)
 }
 
 TenYears& Bench::years() {
-    if (!years_) years_.emplace(last_layer_).program.prepare_memory();  // as the window does
-    stop_clock(*parse_time(last_day + "T23:00:00Z"));                   // another section's business may have set it
+    if (!years_) years_.emplace(last_layer_);
+    stop_clock(*parse_time(last_day + "T23:00:00Z"));  // another section's business may have set it
     return *years_;
 }
 
 void Bench::read(string_view command, const json::object& args, double goal_ms) {
     TenYears& business = years();
-    auto work = [&, text = json::serialize(args)] {
-        business.program.company().answers.clear();  // each time it is worked out anew
-        ask(business, command, text);
-    };
+    auto work = [&, text = json::serialize(args)] { ask(business, command, text); };
     business.db().script("PRAGMA shrink_memory");
     Cost first = cost_of(work);
     missed += judge(label_of(command, args), first, median_cost(work), goal_ms);
     timed_.emplace(command);
-}
-
-void Bench::change(string_view command, vector<string> args, double goal_ms) {
-    TenYears& business = years();
-    measure(string(command), goal_ms, [&] {
-        ask(business, command, args.back());
-        args.pop_back();
-    });
 }
 
 void Bench::measure(const string& name, double goal_ms, const function<void()>& work, const function<void()>& plain) {

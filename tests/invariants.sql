@@ -10,36 +10,18 @@ SELECT number, net_minor, exempt_minor, tax_minor, total_minor FROM (
   UNION ALL SELECT number, net_minor, 0, tax_minor, total_minor FROM expenses)
 WHERE total_minor <> net_minor + exempt_minor + tax_minor OR (net_minor = 0 AND tax_minor <> 0);
 
--- a document whose taxed prices all hold VAT comes to what they say
-SELECT number, total_minor, sum(iif(gross IS NULL, net_minor, gross - (gross * discount_ppm + 500000) / 1000000)) AS said
-FROM (
-  SELECT number, total_minor, taxable, i.net_minor, discount_ppm, (qty_milli * gross_price_minor + 500) / 1000 AS gross
-  FROM quotes d JOIN quote_items i ON i.quote_id = d.id
-  UNION ALL
-  SELECT number, total_minor, taxable, i.net_minor, discount_ppm, (qty_milli * gross_price_minor + 500) / 1000
-  FROM sales d JOIN sale_items i ON i.sale_id = d.id
-  UNION ALL
-  SELECT number, total_minor, taxable, i.net_minor, 0, (qty_milli * gross_price_minor + 500) / 1000
-  FROM purchase_orders d JOIN purchase_order_items i ON i.purchase_order_id = d.id
-  UNION ALL
-  SELECT number, total_minor, taxable, i.net_minor, 0, (qty_milli * gross_price_minor + 500) / 1000
-  FROM purchases d JOIN purchase_items i ON i.purchase_id = d.id)
-GROUP BY number HAVING count(gross) > 0 AND sum(taxable) = count(gross) AND said <> total_minor;
-
 -- a document's lines add up to its net and its discount, and each line is its quantity times its price less its own
 WITH lines (number, all_net_minor, all_discount_minor, net_minor, discount_minor, qty_milli, unit_minor) AS (
   SELECT number, d.net_minor + exempt_minor, d.discount_minor, i.net_minor, i.discount_minor, qty_milli,
-    iif(gross_price_minor IS NULL, unit_price_minor, NULL) FROM quotes d JOIN quote_items i ON i.quote_id = d.id
+    unit_price_minor FROM quotes d JOIN quote_items i ON i.quote_id = d.id
   UNION ALL
   SELECT number, d.net_minor + exempt_minor, d.discount_minor, i.net_minor, i.discount_minor, qty_milli,
-    iif(gross_price_minor IS NULL, unit_price_minor, NULL) FROM sales d JOIN sale_items i ON i.sale_id = d.id
+    unit_price_minor FROM sales d JOIN sale_items i ON i.sale_id = d.id
   UNION ALL
-  SELECT number, d.net_minor + exempt_minor, 0, i.net_minor, 0, qty_milli,
-    iif(gross_price_minor IS NULL, unit_price_minor, NULL)
+  SELECT number, d.net_minor + exempt_minor, 0, i.net_minor, 0, qty_milli, unit_price_minor
   FROM purchase_orders d JOIN purchase_order_items i ON i.purchase_order_id = d.id
   UNION ALL
-  SELECT number, d.net_minor + exempt_minor, 0, i.net_minor, 0, qty_milli,
-    iif(gross_price_minor IS NULL, unit_price_minor, NULL)
+  SELECT number, d.net_minor + exempt_minor, 0, i.net_minor, 0, qty_milli, unit_price_minor
   FROM purchases d JOIN purchase_items i ON i.purchase_id = d.id)
 SELECT number, all_net_minor, sum(net_minor), all_discount_minor, sum(discount_minor) FROM lines GROUP BY number
 HAVING sum(net_minor) <> all_net_minor OR sum(discount_minor) <> all_discount_minor
@@ -50,12 +32,6 @@ SELECT number, s.cost_minor, sum(i.cost_minor) FROM counted_sales s JOIN sale_it
 GROUP BY s.id
 HAVING s.cost_minor <> ifnull(sum(i.cost_minor), 0)
   OR max(abs(i.cost_minor * 10000000 - qty_milli * unit_cost_e4)) > 5000000;
-
--- what was sold costs what its goods cost, once all of them have left
-SELECT number, line_no, i.cost_minor, sum_of_products(-m.qty_milli, cost_e4, 10000000) AS goods_minor
-FROM counted_sales s JOIN sale_items i ON i.sale_id = s.id
-JOIN costed_movements m ON m.source_type = s.doc_type AND m.source_id = s.id AND m.source_line_id = i.id
-GROUP BY i.id HAVING -sum(m.qty_milli) = i.qty_milli AND abs(i.cost_minor - goods_minor) > 1 + i.qty_milli / 10000000;
 
 -- a counted sale is owed whole, and is as paid as its receivables
 SELECT number, total_minor, s.paid_minor, sum(amount_minor), sum(r.paid_minor)
@@ -120,36 +96,27 @@ SELECT * FROM debts
 WHERE iif(status = 'anulada', payments_minor IS NOT NULL,
   ifnull(payments_minor, 0) <> paid_minor OR (status = 'pagada') <> (paid_minor = amount_minor));
 
--- a payment settles debts of its own party for all its money: it comes in for sales, and goes out for the rest. Only
--- beyond a sale or purchase may something be left
-SELECT number, p.amount_minor, sum(a.amount_minor), b.amount_minor FROM payments p
-LEFT JOIN payment_allocations a ON a.payment_id = p.id LEFT JOIN paid_beyond b ON b.payment_id = p.id
+-- a payment settles debts of its own party for all its money: it comes in for sales, and goes out for the rest
+SELECT number, p.amount_minor, sum(a.amount_minor) FROM payments p
+LEFT JOIN payment_allocations a ON payment_id = p.id
 LEFT JOIN receivables r ON r.id = receivable_id LEFT JOIN payables o ON o.id = payable_id
 GROUP BY p.id
-HAVING sum(a.amount_minor) + ifnull(b.amount_minor, 0) IS NOT p.amount_minor
-  OR (b.amount_minor > 0 AND max(ifnull(source_type, 'COM')) <> 'COM')
+HAVING sum(a.amount_minor) IS NOT p.amount_minor
   OR max((direction = 'entrada') <> (receivable_id IS NOT NULL) OR party_id IS NOT coalesce(customer_id, supplier_id));
 
 -- an archived account is empty
 SELECT name FROM money_accounts a WHERE archived_at IS NOT NULL AND opening_minor
   + (SELECT ifnull(sum(signed_minor), 0) FROM valid_payments WHERE money_account_id = a.id)
-  + (SELECT ifnull(sum(iif(direction = 'salida', b.amount_minor, -b.amount_minor)), 0)
-     FROM paid_beyond b JOIN valid_payments p ON p.id = payment_id WHERE b.money_account_id = a.id)
   + (SELECT ifnull(sum(iif(to_account_id = a.id, amount_minor, -amount_minor)), 0) FROM money_transfers
      WHERE a.id IN (from_account_id, to_account_id)) <> 0;
 
--- a bank line is settled by one payment or one transfer in force, of its account and its amount
+-- a bank line is settled by one payment in force or one transfer, of its account and its amount
 SELECT l.id, l.status, l.amount_minor, p.number, t.id FROM bank_statement_lines l
-LEFT JOIN signed_payments p ON p.id = payment_id LEFT JOIN valid_transfers t ON t.id = transfer_id
+LEFT JOIN signed_payments p ON p.id = payment_id LEFT JOIN money_transfers t ON t.id = transfer_id
 WHERE (l.status = 'conciliado') <> ((p.id IS NOT NULL) + (t.id IS NOT NULL) = 1)
   OR p.status = 'anulado' OR p.money_account_id <> l.money_account_id
   OR l.amount_minor <> p.signed_minor
   OR l.amount_minor <> t.amount_minor * ((l.money_account_id = to_account_id) - (l.money_account_id = from_account_id));
-
--- an undone transfer came back whole and on its day
-SELECT b.id, t.id FROM money_transfers b JOIN money_transfers t ON t.id = b.undoes_id
-WHERE t.undoes_id IS NOT NULL OR (b.from_account_id, b.to_account_id, b.transfer_date, b.amount_minor)
-  <> (t.to_account_id, t.from_account_id, t.transfer_date, t.amount_minor);
 
 -- no movement settles two bank lines of an account
 SELECT money_account_id, payment_id, transfer_id FROM bank_statement_lines WHERE status = 'conciliado'
@@ -158,11 +125,6 @@ GROUP BY 1, 2, 3 HAVING count(*) > 1;
 -- the stock is the sum of its movements
 SELECT b.product_id, b.warehouse_id, on_hand_milli, sum(qty_milli)
 FROM stock_balances b LEFT JOIN stock_movements m USING (product_id, warehouse_id)
-GROUP BY 1, 2 HAVING on_hand_milli IS NOT sum(qty_milli);
-
--- what a voided document moved is left out of the days as a whole, so that they end in today's stock
-SELECT b.product_id, b.warehouse_id, on_hand_milli, sum(qty_milli)
-FROM stock_balances b LEFT JOIN valid_movements m USING (product_id, warehouse_id)
 GROUP BY 1, 2 HAVING on_hand_milli IS NOT sum(qty_milli);
 
 -- a product costs what all of it that is there cost on average
@@ -261,10 +223,6 @@ SELECT period, result_json ->> '$.codes.48' AS declared, (SELECT sum(tax_minor) 
   WHERE status = 'emitida' AND substr(pay_date, 1, 7) = f.period) AS withheld
 FROM f29_periods f WHERE status = 'declarado' AND ifnull(declared, 0) <> ifnull(withheld, 0);
 
--- what a month was declared with last is kept among its declarations
-SELECT period, f.declared_91, d.declared_91 FROM f29_periods f JOIN f29_declarations d USING (period)
-GROUP BY period HAVING d.id = max(d.id) AND d.declared_91 <> f.declared_91;
-
 -- a month is as it was last declared, closed or reopened
 SELECT entity_id, action FROM (
   SELECT entity_id, action, max(id) FROM audit_log
@@ -304,10 +262,3 @@ SELECT s.* FROM closed_sums s WHERE (debit_minor, credit_minor, lines) IS NOT (
 
 -- nothing points to what is not there
 PRAGMA foreign_key_check;
-
--- what an account's payments come to is their sum
-SELECT money_account_id FROM (
-  SELECT money_account_id, moved_minor FROM account_sums
-  UNION ALL SELECT money_account_id, iif(direction = 'entrada', -amount_minor, amount_minor) FROM payments
-  WHERE status = 'vigente')
-GROUP BY money_account_id HAVING sum(moved_minor) <> 0;

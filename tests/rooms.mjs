@@ -8,10 +8,8 @@ const rooms = [
   ["expenses", "imports", "bank", "payroll", "accounting", "tax", "reports", "desktop"],
 ].flat();
 const alsoWrittenBy = {
-  bank_statement_lines: ["money"], // a voided payment frees the lines that it had settled
-  products: ["stock"], // movements make the cost,
-  sale_items: ["stock"], // and what was sold follows it
-  sales: ["stock"],
+  bank_statement_lines: "money", // a voided payment frees the lines that it had settled
+  products: "stock", // whose movements make what a product costs
 };
 
 const faults = [];
@@ -29,8 +27,7 @@ for (const file of readdirSync("src", { recursive: true }).filter(name => /\.[ch
   if (!file.startsWith("areas/")) continue;
   const sql = code.replace(/"\s*\n\s*"/g, "");
   for (const [, table] of sql.matchAll(/\b(?:INTO|UPDATE|DELETE FROM)\s+(?!SET\b)(\w+)/g))
-    if (!alsoWrittenBy[table]?.includes(room))
-      writers.set(table, (writers.get(table) ?? new Map()).set(room, `src/${file}`));
+    if (alsoWrittenBy[table] !== room) writers.set(table, (writers.get(table) ?? new Map()).set(room, `src/${file}`));
 }
 for (const [table, files] of writers)
   if (files.size > 1) faults.push(`${table} has several writers: ${[...files.values()].join(", ")}`);

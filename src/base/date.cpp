@@ -1,6 +1,5 @@
 #include "base/date.hpp"
 
-#include "base/clock.hpp"
 #include "base/error.hpp"
 #include "base/text.hpp"
 
@@ -40,18 +39,15 @@ string dmy_date_text(string_view date, char separator) {
     return fmt::format("{1}{0}{2}{0}{3}", separator, date.substr(8), date.substr(5, 2), date.substr(0, 4));
 }
 
-string require_date(string_view label, string_view text, int years_ahead) {
-    string trimmed = trim(text), now = today();
-    auto date = parse_date(trimmed);
-    if (!date) refuse("{} no es una fecha válida", label);
-    if (*date > *parse_date(now) + std::chrono::years(years_ahead))
-        refuse("{} dice {} y hoy es {}: revisa el año", label, trimmed.substr(0, 4), dmy_date_text(now));
+string require_date(string_view label, string_view text) {
+    string trimmed = trim(text);
+    if (!parse_date(trimmed)) refuse("{} no es una fecha válida", label);
     return trimmed;
 }
 
-optional<string> optional_date(string_view label, const optional<string>& text, int years_ahead) {
+optional<string> optional_date(string_view label, const optional<string>& text) {
     if (!text || text->empty()) return nullopt;
-    return require_date(label, *text, years_ahead);
+    return require_date(label, *text);
 }
 
 string add_days(string_view date, int days) {

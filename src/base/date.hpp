@@ -12,13 +12,9 @@ using Date = std::chrono::year_month_day;
 optional<Date> parse_date(string_view text);
 string date_text(Date date);
 string dmy_date_text(string_view date, char separator = '-');  // 14-03-2025, as people read it
-
-// Trimmed. What happened, or is about to, lies at most a year ahead; what was agreed upon, as a due date, may lie
-// further. So a year with two digits turned is refused, and not counted decades from now. One may look up any day.
-constexpr int agreed_years = 30, any_year = 10'000;
-string require_date(string_view label, string_view text, int years_ahead = 1);
-optional<string> optional_date(string_view label, const optional<string>& text, int years_ahead = 1);  // empty is none
-string add_days(string_view date, int days);  // the date must be a valid one
+string require_date(string_view label, string_view text);      // trimmed; "la fecha del pago no es una fecha válida"
+optional<string> optional_date(string_view label, const optional<string>& text);  // an empty one is none
+string add_days(string_view date, int days);                                      // the date must be a valid one
 int days_between(string_view from, string_view to);
 
 }  // namespace orvane

@@ -34,12 +34,8 @@ void dispatch(Program& program, string_view message, const Reply& reply) {
         const Command* command = find_command(name);
         if (!command) throw Unreadable{fmt::format("Command {} not found", name)};
         auto* args = call.as_object().if_contains("args");
-        auto* shown = call.as_object().if_contains("shown");
-        program.known_entry.reset();
-        program.shown_entry = shown ? optional(shown->as_int64()) : nullopt;
         command->run(*command, program, args && args->is_object() ? args->get_object() : json::object(), reply);
     } catch (...) { reply(refused_reply(std::current_exception())); }
-    program.shown_entry.reset();  // long work that ends later names none
 }
 
 }  // namespace orvane

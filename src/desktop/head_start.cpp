@@ -53,18 +53,10 @@ void HeadStart::answer(const json::value& question) {
     else orvane::dispatch(program_, text, note);
 }
 
-bool HeadStart::changed_elsewhere() {
-    try {
-        return ready_ && program_.changed_elsewhere();
-    } catch (const Error&) { return false; }  // the next command tells what is wrong
-}
-
 void HeadStart::dispatch(string_view message, const Reply& reply) {
     if (!ready_) return waiting_.push_back([this, message = string(message), reply] { dispatch(message, reply); });
-    if (message == "ahead")
-        return reply(ok_reply("[" + std::exchange(answers_, "") + "]"));  // once: a page that begins later asks anew
-    orvane::dispatch(program_, message, reply);
-    program_.put_in_place();
+    if (message != "ahead") return orvane::dispatch(program_, message, reply);
+    reply(ok_reply("[" + std::exchange(answers_, "") + "]"));  // once: a page that begins later asks anew
 }
 
 }  // namespace orvane

@@ -14,7 +14,6 @@ public:
 
     // A page that begins asks `ahead`, and hears [[question, answer], …] in the order in which it is going to ask.
     void dispatch(string_view message, const Reply& reply);
-    bool changed_elsewhere();  // as the program's, once its business is not read on a worker any more
 
 private:
     void answer(const json::value& question);

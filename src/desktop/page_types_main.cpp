@@ -1,7 +1,6 @@
 // Writes the page's types with its table of commands, and the tables that both sides need: page_types API TABLES.
 #include "areas/imports/imports.hpp"
 #include "areas/security/roles.hpp"
-#include "base/date.hpp"
 #include "desktop/dispatch.hpp"
 #include "store/migrate.hpp"
 #include "store/page_table.hpp"
@@ -23,7 +22,6 @@ auto as_new() {
     return read(view);
 }
 const PageTable role_catalog_for_page("ROLE_CATALOG", as_new<roles>);
-const PageTable agreed_years_for_page("AGREED_YEARS", [] { return int64_t(agreed_years); });
 const PageTable incoterms_for_page("INCOTERMS", as_new<incoterms>);
 
 const PageTable command_rights_for_page("COMMAND_RIGHTS", [] {

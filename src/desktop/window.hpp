@@ -18,8 +18,7 @@ public:
     ~Window();
 
     using Calls = function<void(string_view message, const Reply& reply)>;
-    using Changed = function<bool()>;         // whether what the page shows may be old, as it is told then
-    void show(Calls calls, Changed changed);  // answers the page until the user closes the window
+    void show(Calls calls);  // answers the page until the user closes the window
 
     void set_title(const string& title) override;
     void open_window(const string& company_uid) override;
@@ -44,7 +43,6 @@ private:
     GtkWidget* busy_ = nullptr;  // the question that follows
     GThreadPool* workers_;
     Calls calls_;
-    Changed changed_;
     path folder_;  // the one that the user last chose a file in
 };
 
@@ -52,9 +50,6 @@ private:
 constexpr const char* page_address = "orvane://app/";
 void serve_page(WebKitWebContext* context);
 GdkPixbuf* program_icon();  // null where the desktop cannot read it
-
-void receive_events(WebKitWebView* view);  // what the user types and clicks, in its order
-void hold_clicks(bool hold);               // what was typed before them is still on its way in the page
 
 struct FileFilter {
     string name;

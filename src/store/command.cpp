@@ -32,13 +32,6 @@ void check_right(const Command& command, const View& view) {
 
 string ok_reply(string result) { return std::move(result.insert(0, "{\"ok\":") += '}'); }
 
-void reply_now(const Program& program, string result, const Reply& reply) {
-    string text = ok_reply(std::move(result));
-    if (program.known_entry && !text.ends_with(":null}"))
-        text.replace(text.size() - 1, 1, fmt::format(",\"entry\":{}}}", *program.known_entry));
-    reply(std::move(text));
-}
-
 string refused_reply(const std::exception_ptr& error) {
     auto object = [](const string& code, const string& message) {
         string text = "{\"refused\":{\"code\":";
@@ -78,19 +71,19 @@ void check_right(const Command& command, Program& program) {
 }
 
 string in_view(const Command& command, Program& program, const function<string(View&)>& work) {
-    return program.view([&](View& view) {
-        check_right(command, view);
-        string answer = work(view);
-        require_undamaged(view.company.db);
-        return answer;
-    });
+    View view(program.company());
+    check_right(command, view);
+    string answer = work(view);
+    require_undamaged(view.company.db);
+    return answer;
 }
 
 string in_change(const Command& command, Program& program, const function<string(Change&)>& work) {
-    return program.change([&](Change& change) {
-        check_right(command, change);
-        return work(change);
-    });
+    Change change(program.company());
+    check_right(command, change);
+    string answer = work(change);
+    change.commit();
+    return answer;
 }
 
 void run_job(Program& program, function<void()> work, function<string()> finish, const Reply& reply) {

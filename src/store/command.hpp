@@ -43,7 +43,6 @@ auto in_background(Program& program, Work work) {
 // Takes {"ok": …} or {"refused": …}, once.
 using Reply = function<void(string)>;
 string ok_reply(string result);
-void reply_now(const Program& program, string result, const Reply& reply);  // says too how new the answer is
 string refused_reply(const std::exception_ptr& error);
 
 struct Argument {
@@ -105,9 +104,9 @@ Command command(const char* name, const char* right, Result (*operation)(Frame&,
                 args);
         };
         if constexpr (kind == Command::on_change) {
-            reply_now(program, in_change(command, program, work), reply);
+            reply(ok_reply(in_change(command, program, work)));
         } else if constexpr (kind == Command::on_view) {
-            reply_now(program, in_view(command, program, work), reply);
+            reply(ok_reply(in_view(command, program, work)));
         } else {
             check_right(command, program);
             if constexpr (JobAnswer<Result>::later) {
@@ -120,7 +119,7 @@ Command command(const char* name, const char* right, Result (*operation)(Frame&,
                     },
                     reply);
             } else {
-                reply_now(program, work(program), reply);
+                reply(ok_reply(work(program)));
             }
         }
     };

@@ -47,14 +47,10 @@ struct NamedUser {
     RECORD(id, uid, username, display_name)
 };
 
-// Another window may have renamed the business, taken a right from this one's user, or deactivated him: then he is
-// signed out.
-void follow_other_windows(OpenCompany& company) {
+// Another window may have taken a right from him, or deactivated him: then he is signed out.
+void refresh_user(OpenCompany& company) {
     auto version = company.db.value<int64_t>("PRAGMA data_version");
-    if (company.user_read_at_version == version) return;
-    company.name = meta(company.db, "company_name").value_or(company.name);
-    company.profile = stored_profile(company.db);
-    if (company.user) {
+    if (company.user && company.user_read_at_version != version) {
         bool active = company.db.value<bool>(
             "SELECT EXISTS (SELECT 1 FROM users WHERE id = ?1 AND is_active = 1 AND archived_at IS NULL)",
             company.user->id);
@@ -117,12 +113,7 @@ View::View(OpenCompany& company, Transaction::Kind kind)
       moment_(orvane::now()),
       now(time_text(moment_)),
       today(local_date(moment_)) {
-    follow_other_windows(company);
-}
-
-string View::state() const {
-    string who = company.user ? company.user->uid + " " + join(company.user->permissions, " ") : "";
-    return fmt::format("{} {} {} {}", value<int64_t>("PRAGMA data_version"), company.db.changes(), today, who);
+    refresh_user(company);
 }
 
 optional<json::value> View::setting(string_view key) const {
@@ -154,24 +145,8 @@ void Change::audit(string_view action, string_view entity, optional<string> enti
                    optional<string> after_json, optional<string> reason) {
     // The log is never cleared, so no command may put an endless text into it.
     if (reason && count_chars(*reason) > 500) refuse("el motivo no puede superar 500 caracteres");
-    require_shown(entity, entity_id);
     append_audit(company.db, {user().username, string(action), string(entity), std::move(entity_id),
                               std::move(before_json), std::move(after_json), std::move(reason)});
-    entries_.insert(company.db.last_id());
-}
-
-void Change::require_shown(string_view entity, const optional<string>& entity_id) const {
-    if (!shown_) return;
-    // Some tell of many records at once: they list them.
-    auto later = rows<int64_t>(
-        "SELECT id FROM audit_log WHERE id > ?1 AND ((entity = ?2 AND entity_id IS ?3 AND after_json IS NOT NULL)"
-        " OR (after_json LIKE '[%' AND instr(after_json, '\"' || ?3 || '\"')))",
-        *shown_, entity, entity_id);
-    for (int64_t entry : later)
-        if (!entries_.contains(entry) && !company.own_entries.contains(entry))
-            throw Error("cambiado",
-                        "esto cambió en otra ventana. Lo que no tocaste ya muestra lo nuevo, y lo que escribiste sigue"
-                        " aquí: revísalo e inténtalo otra vez");
 }
 
 void Change::set_setting(string_view key, string_view value_json) {
@@ -182,7 +157,6 @@ void Change::set_setting(string_view key, string_view value_json) {
 
 void Change::commit() {
     transaction_.commit();
-    company.own_entries.merge(entries_);
     for (auto& follow : after_) {
         try {
             follow();

@@ -5,9 +5,6 @@
 #include "store/audit.hpp"
 #include "store/data_key.hpp"
 
-#include <any>
-#include <set>
-
 namespace orvane {
 
 ENUM(CompanyProfile, emprendedor, negocio, empresa)
@@ -36,13 +33,6 @@ struct OpenCompany {
     // The user is read again at the start of a transaction when another connection has written since then. Whoever
     // changes users or roles through this one resets it.
     optional<int64_t> user_read_at_version = {};
-    optional<int64_t> version = {};      // of the database, when Program::changed_elsewhere last looked
-    std::set<int64_t> own_entries = {};  // of the audit log: what this window has done
-    struct Answer {
-        string state;
-        std::any value;
-    };
-    map<string, Answer> answers = {};  // see View::remember
 
     const SignedInUser& signed_in() const;                      // refuses when nobody is
     const SignedInUser& require(string_view permission) const;  // and when he may not
@@ -61,7 +51,6 @@ public:
 
 protected:
     View(OpenCompany& company, Transaction::Kind kind);
-    string state() const;
     Transaction transaction_;
 
 private:
@@ -86,17 +75,6 @@ public:
     template <class T, class... Args>
     T value(string_view sql, const Args&... args) const {
         return company.db.value<T>(sql, args...);
-    }
-
-    int64_t last_entry() const { return value<int64_t>("SELECT ifnull(max(id), 0) FROM audit_log"); }
-
-    // What was worked out once stands until somebody writes, and for the same user on the same day.
-    template <class T, class Work>
-    T remember(const string& name, const Work& work) const {
-        string now_is = state();
-        auto& answer = company.answers[name];
-        if (answer.state != now_is) answer = {now_is, T(work())};
-        return std::any_cast<const T&>(answer.value);
     }
 
     template <class Visit>  // for more rows than are worth keeping
@@ -140,18 +118,10 @@ public:
         set_setting(key, to_json(value));
     }
 
-    // The page shows what it replaces as it was after this entry of the audit log. From then on audit() refuses for a
-    // record that another window has changed since.
-    void replaces_shown(int64_t entry) { shown_ = entry; }
-
     void after(function<void()> follow) { after_.push_back(std::move(follow)); }  // once it is committed
     void commit();
 
 private:
-    void require_shown(string_view entity, const optional<string>& entity_id) const;
-
-    optional<int64_t> shown_;
-    std::set<int64_t> entries_;
     vector<function<void()>> after_;
 };
 

@@ -290,7 +290,6 @@ void Database::script(const string& sql) {
 }
 
 int64_t Database::last_id() const { return sqlite3_last_insert_rowid(handle()); }
-int64_t Database::changes() const { return sqlite3_total_changes64(handle()); }
 bool Database::in_transaction() const { return !sqlite3_get_autocommit(handle()); }
 
 Transaction::Transaction(Database& db, Kind kind) : db_(db) { db_.run(kind == writing ? "BEGIN IMMEDIATE" : "BEGIN"); }

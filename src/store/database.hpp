@@ -69,7 +69,6 @@ public:
     void select(string_view sql, Params params, const Visit& visit);
     void script(const string& sql);  // many statements, nothing bound
     int64_t last_id() const;
-    int64_t changes() const;  // all rows that this connection ever changed
     bool in_transaction() const;
     const path& file() const { return file_; }
     sqlite3* handle() const { return db_.get(); }

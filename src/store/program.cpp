@@ -20,16 +20,7 @@ constexpr const char* registry_table =
     " profile TEXT NOT NULL CHECK (profile IN ('emprendedor','negocio','empresa')),"
     " dir TEXT NOT NULL, created_at TEXT NOT NULL, archived_at TEXT) STRICT";
 
-constexpr size_t cache_size = 64 << 20;  // of pages that need not be decrypted again
-
-struct Log {
-    int64_t busy, pages, in_place;
-    RECORD(busy, pages, in_place)
-};
-// Of its pages, so many are worth a worker's while; this connection waits only for a log that outgrew them all.
-constexpr int many_pages = 1000, too_many_pages = 16'000;
-const string for_the_window =
-    fmt::format("PRAGMA cache_size = -{}; PRAGMA wal_autocheckpoint = {}", cache_size >> 10, too_many_pages);
+constexpr const char* large_cache = "PRAGMA cache_size = -65536";  // 64 MB of pages that need not be decrypted again
 
 void make_folder(const path& folder) {
     std::error_code error;
@@ -201,42 +192,10 @@ OpenCompany& Program::company() {
     if (!company_) throw Error("interno", "no hay un negocio abierto");
     if (!company_->db.in_transaction() && met_damage(company_->db.handle())) {
         company_->db = company_->connect();
-        company_->db.script(for_the_window);
+        company_->db.script(large_cache);
         company_->user_read_at_version.reset();
     }
     return *company_;
-}
-
-bool Program::changed_elsewhere() {
-    if (!company_) return false;
-    auto version = company_->db.value<int64_t>("PRAGMA data_version");
-    return std::exchange(company_->version, version).value_or(version) != version;
-}
-
-void Program::prepare_memory() {
-    if (std::exchange(memory_prepared_, true)) return;
-    const size_t size = std::min(cache_size, size_t(std::filesystem::file_size(company().db.file())));
-    auto* memory = static_cast<char*>(malloc(size));
-    if (!memory) return;
-    auto touch = [=] {
-        for (size_t at = 0; at < size; at += 4096) static_cast<volatile char*>(memory)[at] = 0;
-    };
-    shell.run(touch, [=] { free(memory); });
-}
-
-void Program::put_in_place() {
-    if (!company_ || putting_in_place_) return;
-    try {
-        auto log = company_->db.value<Log>("PRAGMA wal_checkpoint(noop)");
-        if (log.pages - log.in_place < many_pages) return;
-    } catch (const Error&) { return; }  // the next command tells what is wrong
-    putting_in_place_ = true;
-    auto copy = [file = company_->db.file(), key = company_->key] {
-        try {
-            Database(file, OpenMode::existing, key.bytes).script("PRAGMA wal_checkpoint");
-        } catch (const Error&) {}  // the log keeps it all, for the next time
-    };
-    shell.run(copy, [this] { putting_in_place_ = false; });
 }
 
 std::shared_ptr<Progress> Program::begin_long_work() {
@@ -268,9 +227,8 @@ CompanyCreated create_company(Program& program, const string& name, CompanyProfi
 OpenCompany open_company(Program& program, const string& uid) {
     path folder = program.company_folder(uid);
     DataKey key = load_key(program.keys, uid);
-    path file = folder / "company.db";
-    Database db = open_existing(file, key);
-    db.script(for_the_window);
+    Database db = open_existing(folder / "company.db", key);
+    db.script(large_cache);
     migrate(db);
     define_words(db);
     return {uid, meta(db, "company_name").value_or(""), stored_profile(db), std::move(folder), key, std::move(db)};

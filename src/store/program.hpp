@@ -52,42 +52,23 @@ public:
     optional<string> own_company() const { return company_ ? optional(company_->uid) : place.launch_company; }
     void set_company(OpenCompany company) { company_ = std::make_unique<OpenCompany>(std::move(company)); }
 
-    bool changed_elsewhere();  // since it was last asked: another window has saved something
-
     template <class Work>
     auto view(Work work) {
         View view(company());
-        known_entry = view.last_entry();
         return work(view);
     }
     template <class Work>
     auto change(Work work) {  // commits what the work leaves, and nothing when it throws
         Change change(company());
-        if (shown_entry) change.replaces_shown(*shown_entry);
-        auto commit = [&] {
-            known_entry = change.last_entry();
-            change.commit();
-        };
         if constexpr (std::is_void_v<decltype(work(change))>) {
             work(change);
-            commit();
+            change.commit();
         } else {
             auto result = work(change);
-            commit();
+            change.commit();
             return result;
         }
     }
-
-    // Of the audit log: the last one that the latest answer knows of, and the one that the page names with a change.
-    optional<int64_t> known_entry, shown_entry;
-
-    // On a virtual machine the first touch of memory takes longer than decrypting a page into it. Done on a worker, it
-    // still slows a window that is starting, so that comes first.
-    void prepare_memory();
-
-    // What a change wrote lies in the log until somebody copies it to its place, which a slow disk makes long. Asked
-    // for after an answer, this has a worker do it.
-    void put_in_place();
 
     std::shared_ptr<Progress> begin_long_work();  // refuses while this window is at another
     optional<WorkStep> long_work() const;
@@ -99,7 +80,6 @@ private:
 
     unique_ptr<OpenCompany> company_;
     std::weak_ptr<Progress> long_work_;
-    bool putting_in_place_ = false, memory_prepared_ = false;
 };
 
 struct CompanyCreated {

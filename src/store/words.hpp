@@ -14,12 +14,10 @@ optional<uint32_t> sii_type_of(string_view kind, int64_t tax, int64_t exempt);
 // Documents of these types bear no VAT, and the monthly form asks for none.
 bool is_exempt_type(uint32_t sii_type);
 bool hides_vat(string_view kind, int64_t tax);  // noted under such a kind, this VAT would be lost
-bool is_boleta(string_view kind);               // its VAT is no credit but part of the price
-bool is_guide(string_view kind);                // of a dispatch: its VAT comes with its invoice
 
-// Accounts of these names stand for places outside the business, since private withdrawals, wages, taxes, loans, the
-// price of imported goods and what is given back have no payment of their own. Each comes with all the names
-// that it may have; a transfer makes it with the first. In SQL it is `is_outside(name)`.
+// Accounts of these names stand for money that has left the business, since private withdrawals, wages, taxes and the
+// price of imported goods have no payment of their own. Each comes with all the names that it may have; a transfer
+// makes it with the first. In SQL it is `is_outside(name)`.
 const vector<vector<string>>& outside_accounts();
 optional<size_t> outside_account(string_view name);  // its place among them
 bool is_outside(string_view account_name);

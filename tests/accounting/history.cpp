@@ -11,17 +11,11 @@ using json::array, json::object;
 
 int64_t number(const json::value& value, string_view pointer) { return value.at_pointer(pointer).as_int64(); }
 
-struct Paid {
-    string number;
-    int64_t amount_minor;
-};
-
 // A document that may still be paid or voided.
 struct Debt {
     object names;  // the arguments that name it
     int64_t pending_minor;
     const char *pay, *annul;  // the commands; the second is none once it must stay
-    vector<Paid> payments = {};
 };
 
 class History {
@@ -30,11 +24,10 @@ public:
 
     void make() {
         const std::pair<int, void (History::*)()> steps[] = {
-            {8, &History::sell},         {3, &History::buy},          {1, &History::order},
-            {4, &History::spend},        {1, &History::import_goods}, {1, &History::pay_salary},
-            {7, &History::pay},          {2, &History::annul},        {2, &History::transfer},
-            {1, &History::add_stock},    {1, &History::count_stock},  {1, &History::move_stock},
-            {1, &History::undo_payment}, {1, &History::undo_transfer}};
+            {8, &History::sell},      {3, &History::buy},          {1, &History::order},
+            {4, &History::spend},     {1, &History::import_goods}, {1, &History::pay_salary},
+            {7, &History::pay},       {2, &History::annul},        {1, &History::transfer},
+            {1, &History::add_stock}, {1, &History::count_stock},  {1, &History::move_stock}};
         vector<void (History::*)()> deck;  // dealt round after round, so that every history has a bit of everything
         for (auto [times, step] : steps) deck.insert(deck.end(), times, step);
         open_shop();
@@ -43,8 +36,6 @@ public:
             std::swap(deck[at], deck[between(at, deck.size() - 1)]);
             (this->*deck[at])();
         }
-        if (plan_.orderly_stock) hand_over();
-        classify();
     }
 
 private:
@@ -55,7 +46,6 @@ private:
     vector<string> goods_, services_, customers_, suppliers_, accounts_, warehouses_;
     vector<int64_t> workers_, categories_, payslips_;
     vector<Debt> debts_;
-    string counted_;
 
     int64_t between(int64_t least, int64_t most) { return least + int64_t(dice_() % uint64_t(most - least + 1)); }
     bool chance(int percent) { return between(1, 100) <= percent; }
@@ -66,7 +56,7 @@ private:
     json::value maybe(int percent, json::value value) { return chance(percent) ? value : nullptr; }
     string date() { return add_days(today_, -int(between(0, plan_.days))); }
     int64_t quantity() { return chance(70) ? between(1, 9) * 1000 : between(1, 9000); }
-    int64_t cost() { return chance(10) ? 0 : between(100, 20'000); }
+    int64_t cost() { return !plan_.orderly_stock && chance(10) ? 0 : between(100, 20'000); }
     string method() { return one_of<string>({"Efectivo", "Transferencia", "Tarjeta de débito", "Cheque"}); }
     json::value account() { return maybe(60, json::string(one_of(accounts_))); }
 
@@ -111,11 +101,11 @@ private:
         object product{{"name", fmt::format("{} {}", goods ? "Producto" : "Servicio", products.size() + 1)},
                        {"kind", goods ? "producto" : "servicio"},
                        {"price_minor", between(500, 30'000)},
-                       {"cost_minor", maybe(70, cost())},
+                       {"cost_minor", cost()},
                        {"taxable", chance(80)}};
         if (goods) {
             product["initial_stock_milli"] = between(0, 60) * 1000;
-            product["stock_policy"] = one_of<string>({"bloquear", "vender", "reservar"});
+            product["stock_policy"] = plan_.orderly_stock ? "bloquear" : one_of<string>({"vender", "reservar"});
         }
         products.push_back(at(give("add_product", product), "/uid"));
     }
@@ -139,7 +129,6 @@ private:
                                    {"description", "Línea"},
                                    {"qty_milli", quantity()},
                                    {price, cost()},
-                                   {"gross_cost_minor", maybe(20, json::value(cost()))},
                                    {"discount_ppm", chance(25) ? between(1, 300'000) : 0},
                                    {"taxable", chance(80)}});
         }
@@ -175,19 +164,15 @@ private:
         document["doc_number"] = fmt::format("A|{}", dice_());
         document["paid_method"] = maybe(30, json::string(method()));
         document["paid_account_uid"] = account();
-        document["confirmed"] = true;
-        document["count_holds"] = chance(70);
         auto purchase = give("register_purchase", document);
         object names{{"uid", purchase.at("uid")}};
         if (document["receive_stock"].as_bool() && chance(15)) {
-            names.insert({{"reason", "Mal digitada"}, {"countHolds", chance(70)}});
+            names["reason"] = "Mal digitada";
             call("void_purchase", names);
-            if (!chance(70)) return;
-            document["doc_number"] = fmt::format("B|{}", dice_());
-            names = {{"uid", (purchase = give("register_purchase", document)).at("uid")}};
+            return;
         }
         debts_.push_back({names, number(purchase, "/total_minor") - number(purchase, "/paid_minor"), "pay_purchase",
-                          plan_.orderly_stock && document.contains("order_uid") ? nullptr : "void_purchase"});
+                          plan_.orderly_stock ? nullptr : "void_purchase"});
     }
 
     void buy() {
@@ -197,33 +182,18 @@ private:
     }
 
     void order() {
-        object document{{"supplier_uid", one_of(suppliers_)},
-                        {"issue_date", date()},
-                        {"lines", lines("unit_cost_minor")},
-                        {"confirmed", true}};
+        object document{
+            {"supplier_uid", one_of(suppliers_)}, {"issue_date", date()}, {"lines", lines("unit_cost_minor")}};
         string uid = at(give("save_purchase_order", document), "/uid");
         call("issue_purchase_order", {{"uid", uid}});
         array arrived;
         for (auto& line : document["lines"].as_array())
             arrived.push_back(object{{"line_no", arrived.size() + 1}, {"qty_milli", line.at("qty_milli")}});
         call("receive_purchase_order", {{"uid", uid}, {"lines", arrived}, {"date", date()}});
-        document["lines"].at(0).at("unit_cost_minor") = cost();
+        if (!plan_.orderly_stock) document["lines"].at(0).at("unit_cost_minor") = cost();
         document["order_uid"] = uid;
         document["receive_stock"] = false;
         register_purchase(document);
-    }
-
-    // All that left has come in the end, and all that was sold has left.
-    void hand_over() {
-        for (auto& warehouse : warehouses_) {
-            array missing;
-            for (auto& product : goods_)
-                missing.push_back(
-                    object{{"product_uid", product}, {"qty_milli", 2'000'000}, {"unit_cost_minor", cost()}});
-            give("add_stock", {{"warehouse_uid", warehouse}, {"date", std::max(counted_, date())}, {"lines", missing}});
-        }
-        for (auto waiting = call("pending_dispatches", {}); auto& sold : waiting.as_array())
-            call("dispatch_items", {{"id", sold.at("id")}, {"qtyMilli", sold.at("pending_milli")}, {"date", date()}});
     }
 
     void spend() {
@@ -238,17 +208,6 @@ private:
                                                  {"paid_method", maybe(paid * 100, json::string(method()))},
                                                  {"paid_account_uid", account()}});
         debts_.push_back({{{"uid", expense.at("uid")}}, paid ? 0 : total, "pay_expense", "void_expense"});
-    }
-
-    // Not all that is bought gives its whole VAT as a credit.
-    void classify() {
-        call("save_tax_profile", {{"profile", object{{"regime", "14d3"}, {"common_use_ppm", between(0, 1'000'000)}}}});
-        for (auto& uid : business_.program.company().db.rows<string>(
-                 "SELECT uid FROM counted_purchases UNION ALL SELECT uid FROM counted_expenses"))
-            if (chance(40))
-                call("set_own_purchase_kind",
-                     {{"uid", uid},
-                      {"kind", one_of<string>({"giro", "activo_fijo", "uso_comun", "uso_comun", "sin_derecho"})}});
     }
 
     void add_import_cost(const string& uid, const string& kind, bool stays) {
@@ -322,41 +281,13 @@ private:
         args.insert({{"amountMinor", amount}, {"method", method()}, {"date", date()}, {"accountUid", account()}});
         call(debt.pay, args);
         debt.pending_minor -= amount;
-        debt.payments.push_back({texts("SELECT number FROM payments ORDER BY id DESC LIMIT 1").front(), amount});
     }
-
-    void undo_payment() {
-        const map<string_view, string_view> commands{{"register_payment", "void_sale_payment"},
-                                                     {"pay_purchase", "void_purchase_payment"},
-                                                     {"pay_expense", "void_expense_payment"},
-                                                     {"pay_import_cost", "void_import_payment"}};
-        vector<Debt*> paid;
-        for (auto& debt : debts_)
-            if (!debt.payments.empty()) paid.push_back(&debt);
-        if (paid.empty()) return;
-        Debt& debt = *one_of(paid);
-        auto payment = debt.payments.begin() + between(0, debt.payments.size() - 1);
-        object args = debt.names;
-        args.insert({{"number", payment->number}, {"reason", "Rebotó"}});
-        call(commands.at(debt.pay), args);
-        debt.pending_minor += payment->amount_minor;
-        debt.payments.erase(payment);
-    }
-
-    void undo_transfer() {
-        auto transfers = texts("SELECT uid FROM valid_transfers ORDER BY id");
-        if (!transfers.empty()) call("undo_transfer", {{"uid", one_of(transfers)}});
-    }
-
-    vector<string> texts(const char* sql) { return business_.program.company().db.rows<string>(sql); }
 
     void annul() {
         if (debts_.empty()) return;
         auto debt = debts_.begin() + between(0, debts_.size() - 1);
         if (!debt->annul) return;
         debt->names["reason"] = "Fue un error";
-        if (string_view command = debt->annul; command == "void_sale" || command == "void_purchase")
-            debt->names["countHolds"] = chance(50);
         call(debt->annul, debt->names);
         debts_.erase(debt);
     }
@@ -385,9 +316,8 @@ private:
     }
 
     void count_stock() {
-        counted_ = std::max(counted_, date());  // none is older than the last
         give("adjust_stock", {{"warehouse_uid", one_of(warehouses_)},
-                              {"date", counted_},
+                              {"date", date()},
                               {"kind", "conteo"},
                               {"reason", "Conteo del mes"},
                               {"lines", stock_lines(50'000)}});

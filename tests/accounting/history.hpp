@@ -13,8 +13,8 @@ struct HistoryPlan {
     unsigned seed = 1;
     int steps = 150;
     int days = 200;  // dates are drawn, in no order, from that many days up to today
-    // All that is invoiced is received, and the other way round, and in the end nothing is owed to the stock or
-    // reserved. Only then the account of the goods has the stock's value.
+    // Stock never goes below 0, nothing stays reserved, no goods cost 0, and purchases are received at their invoiced
+    // price and voided only before their goods move. Only then the account of the goods follows the stock's value.
     bool orderly_stock = false;
 };
 

@@ -56,7 +56,7 @@ TEST_P(RandomHistory, TheBooksTieWhetherMonthsAreOpenOrClosed) {
     for (auto period : {"2025-02", "2024-09", "2024-12", "2024-10", "2025-01", "2024-08"})
         for (auto months = turn("close_period", period); auto& month : months.as_array()) {
             EXPECT_EQ(month.at("changed"), false) << month;
-            EXPECT_EQ(month.at("changes").as_array().size(), 0u);
+            EXPECT_EQ(month.at("debit_minor"), month.at("current_debit_minor"));
         }
     EXPECT_EQ(books(), before);
     expect_first_rows();

@@ -3,7 +3,7 @@
 namespace orvane {
 namespace {
 
-using testing::ElementsAre, testing::Contains, testing::HasSubstr;
+using testing::ElementsAre, testing::Contains;
 
 struct AccountingJournal : testing::Test, Books {
     string give(string_view command, string_view input, string_view pointer = "/uid") {
@@ -22,7 +22,7 @@ struct AccountingJournal : testing::Test, Books {
     void buy(string_view lines) {
         give("register_purchase",
              fmt::format(R"("supplier_uid":"{}","doc_kind":"Factura","doc_number":"A|7","issue_date":"2025-02-10",)"
-                         R"("confirmed":true,"receive_stock":true,"paid_method":"Transferencia","lines":[{}])",
+                         R"("receive_stock":true,"paid_method":"Transferencia","lines":[{}])",
                          give("add_supplier", R"("name":"Sur")"), lines));
     }
     static string bought(string_view product, int64_t cost) {
@@ -36,12 +36,9 @@ struct AccountingJournal : testing::Test, Books {
                                                  kind, name, opening, day));
         return value<string>("SELECT uid FROM money_accounts ORDER BY id DESC");
     }
-    void transfer(string_view from, string_view to, int64_t amount, string_view day = "2025-01-02",
-                  string_view notes = "") {
+    void transfer(string_view from, string_view to, int64_t amount, string_view day = "2025-01-02") {
         give("transfer_money",
-             fmt::format(R"("from_uid":"{}","to_uid":"{}","date":"{}","amount_minor":{},"notes":"{}")", from, to, day,
-                         amount, notes),
-             "");
+             fmt::format(R"("from_uid":"{}","to_uid":"{}","date":"{}","amount_minor":{})", from, to, day, amount), "");
     }
     json::value period(string_view month) {
         for (auto all = call("accounting_periods"); auto& row : all.as_array())
@@ -57,7 +54,6 @@ TEST_F(AccountingJournal, EveryDocumentOfTheTradeHasItsEntry) {
     transfer(wallet, account("banco", "retiros del DUEÑO"), 10, "2025-01-03");
     transfer(wallet, account("caja", "Sueldos e impuestos"), 20, "2025-01-04");
     transfer(wallet, account("banco", "Proveedores del exterior"), 30, "2025-01-05");
-    transfer("Préstamos recibidos", wallet, 40, "2025-01-06", "BancoEstado");
     // Its opening stock has the source of the first adjustment.
     string nail = give("add_product", R"("name":"Clavo","kind":"producto","price_minor":900,"cost_minor":333,)"
                                       R"("initial_stock_milli":2500)");
@@ -75,7 +71,6 @@ TEST_F(AccountingJournal, EveryDocumentOfTheTradeHasItsEntry) {
                             "Traspaso Traspaso de Móvil a retiros del DUEÑO: 3.1.04 +10, 1.1.02 -10",
                             "Traspaso Traspaso de Móvil a Sueldos e impuestos: 2.1.04 +20, 1.1.02 -20",
                             "Traspaso Traspaso de Móvil a Proveedores del exterior: 1.1.06 +30, 1.1.02 -30",
-                            "Traspaso Traspaso de Préstamos recibidos a Móvil · BancoEstado: 1.1.02 +40, 2.1.06 -40",
                             "Saldo inicial Saldo inicial de Banco: 1.1.02 +900, 3.1.01 -900",
                             "EGR-000001 Pago a Sur: 2.1.01 +1190, 1.1.02 -1190",
                             "Factura A|7 Compra a Sur: 1.1.05 +333, 5.2.99 +667, 1.1.04 +190, 2.1.01 -1190",
@@ -146,62 +141,6 @@ TEST_F(AccountingJournal, WhatHasNoDateBelongsToTheLocalDayOnWhichItWasWritten) 
     EXPECT_EQ(journal("2025-03-31", "2025-03-31").size(), 2);
 }
 
-// Once all is paid, nothing is left of any debt but the VAT of sales, and what no note names counts as wages.
-TEST_F(AccountingJournal, WhatIsPaidToStaffAndTreasuryMeetsItsDebt) {
-    call("save_tax_profile", R"({"profile":{"regime":"14d3","ppm_rate_ppm":10000}})");
-    call("mark_documented", fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"Factura","external_number":"1"}}}})",
-                                        sell_on("2025-02-10")));
-    make_up(
-        "INSERT INTO workers (rut, name, start_date, created_at, updated_at)"
-        " VALUES ('1-9', 'Luz', '2025-01-01', '', '');"
-        "INSERT INTO payslips (worker_id, period, status, snapshot_json, pay_date, to_pay_minor,"
-        " employer_cost_minor, emitted_at, created_at, updated_at)"
-        " VALUES (1, '2025-02', 'emitida', '{}', '2025-02-28', 700, 900, '', '', '')");
-    call("save_f29_inputs", R"({"period":"2025-02","inputs":{"manual":{"48":50,"151":15}}})");
-    call("mark_f29_declared", R"({"period":"2025-02","declared77":0,"declared91":265})");  // 190 of VAT and 10 of PPM
-
-    string bank = account("banco", "Banco"), outside = "Sueldos e impuestos";
-    const std::tuple<int64_t, const char*> paid[] = {
-        {265 + 8, "F29 febrero 2025"}, {150 + 3, "Previred febrero 2025 · atrasado"},
-        {600, "Sueldos febrero 2025"}, {100, "Anticipo febrero 2025"},
-        {77, "Previred enero 2025"},   {5, "Luz: Previred y F29"},
-    };
-    for (auto& [amount, notes] : paid) transfer(bank, outside, amount, "2025-03-10", notes);
-    outside = value<string>("SELECT uid FROM money_accounts WHERE name = ?1", outside);
-    transfer(outside, bank, 77, "2025-03-11", "era de otro F29");
-    auto spend = [&](string_view category, string_view description, int64_t total, int64_t of_it) {
-        string uid = give("register_expense",
-                          fmt::format(R"("category_id":{},"date":"2025-02-20","description":"{}","total_minor":{},)"
-                                      R"("tax_included":false)",
-                                      value<int64_t>("SELECT id FROM expense_categories WHERE name = ?1", category),
-                                      description, total));
-        auto pay = [&](int64_t amount, const string& from) {
-            ask("pay_expense", {{"uid", uid},
-                                {"amountMinor", amount},
-                                {"method", "Transferencia"},
-                                {"accountUid", from},
-                                {"date", "2025-03-10"}});
-        };
-        if (of_it < total) pay(total - of_it, bank);
-        pay(of_it, outside);
-    };
-    spend("Honorarios", "Contador, F29 de enero", 100, 15);
-    spend("Otros", "Multa e intereses", 8, 8);
-    spend("Otros", "Multa de Previred", 3, 3);
-
-    map<string, int64_t> balances;
-    for (auto& entry : journal())
-        for (auto& line : entry.at("lines").as_array())
-            balances[at(line, "/account_code")] +=
-                line.at("debit_minor").as_int64() - line.at("credit_minor").as_int64();
-    EXPECT_THAT(entries(), Contains("F29 2025-02 PPM y retenciones que pagas con el IVA: 1.1.07 +10, 2.1.05 +65,"
-                                    " 2.1.03 -75"));
-    EXPECT_EQ(balances["1.1.07"], 10);
-    EXPECT_EQ(balances["2.1.03"], 0);
-    EXPECT_EQ(balances["2.1.04"], 5);
-    EXPECT_EQ(balances["2.1.05"], 0);
-}
-
 // No command makes these; the schema allows them.
 TEST_F(AccountingJournal, ForeignAmountsBecomePesosAndAPaymentIsSplitByWhatItSettles) {
     make_up(
@@ -219,7 +158,7 @@ TEST_F(AccountingJournal, ForeignAmountsBecomePesosAndAPaymentIsSplitByWhatItSet
     EXPECT_THAT(entries(),
                 ElementsAre("A Venta a Cliente ocasional: 1.1.03 +95475, 4.1.01 -95475, 5.1.01 +7, 1.1.05 -7",
                             "B Venta a Cliente ocasional: 1.1.03 +10050, 4.1.01 -10050",
-                            "C Pago a proveedor ocasional: 2.1.01 +70, 2.1.02 +30, 1.1.01 -100",
+                            "C Pago a proveedor ocasional: 2.1.01 +50, 2.1.02 +30, 2.1.01 +20, 1.1.01 -100",
                             "D Pago a proveedor ocasional: 2.1.01 +100, 1.1.01 -100"));
 }
 
@@ -304,10 +243,7 @@ TEST_F(AccountingJournal, AClosedMonthStandsStillAndTellsWhenItsDocumentsChange)
     buy(bought("Clavo", 100));  // its reference holds a bar
     string sale = sell_on("2025-02-28");
     auto computed = journal();
-    EXPECT_EQ(refused("close_period", R"({"period":"2025-02","seenMinor":238})"),
-              "El total de los asientos cambió mientras tenías esto abierto: era $238 y ahora es $1.428. Revisa qué se"
-              " registró y confirma de nuevo");
-    call("close_period", R"({"period":"2025-02","seenMinor":1428})");
+    call("close_period", month("2025-02"));
     EXPECT_EQ(last_note(), "Mes 2025-02 cerrado: 3 asientos por 1.428");
     auto frozen = journal();
     for (size_t i = 0; i < computed.size(); ++i) {
@@ -320,14 +256,8 @@ TEST_F(AccountingJournal, AClosedMonthStandsStillAndTellsWhenItsDocumentsChange)
     sub_account("1.1.07");
     EXPECT_EQ(journal(), frozen);
     EXPECT_EQ(json::serialize(period("2025-02")),
-              R"({"period":"2025-02","status":"cerrado","entries":3,"debit_minor":1428,"changed":true,"changes":[)"
-              R"({"account":"Clientes","amount_minor":-1190},{"account":"IVA débito fiscal","amount_minor":-190},)"
-              R"({"account":"Ventas","amount_minor":-1000}],)"
-              R"("closed_at":"2025-03-14T18:00:00Z","closed_by":"Dueño"})");
-
-    EXPECT_THAT(
-        at(call("report", R"({"params":{"id":"balance_general","from":"2025-03-01","to":"2025-03-14"}})"), "/notes"),
-        HasSubstr("No incluye lo que cambió en febrero 2025 después de cerrar ese mes: Clientes −$1.190, "));
+              R"({"period":"2025-02","status":"cerrado","entries":3,"debit_minor":1428,"changed":true,)"
+              R"("current_debit_minor":238,"closed_at":"2025-03-14T18:00:00Z","closed_by":"Dueño"})");
 
     call("reopen_period", month("2025-02"));
     EXPECT_EQ(last_note(), "Mes 2025-02 reabierto (3 asientos guardados quedan sin efecto)");
@@ -345,7 +275,7 @@ TEST_F(AccountingJournal, AClosedMonthStandsStillAndTellsWhenItsDocumentsChange)
     annul(sale);
     sell_on("2025-02-28");
     auto row = period("2025-02");
-    EXPECT_EQ(at(row, "/changes"), "[]");
+    EXPECT_EQ(at(row, "/debit_minor"), at(row, "/current_debit_minor"));
     EXPECT_EQ(at(row, "/changed"), "true");
 
     // So is money that turns out to have left the business, except where an earlier version closed the month.
@@ -357,20 +287,8 @@ TEST_F(AccountingJournal, AClosedMonthStandsStillAndTellsWhenItsDocumentsChange)
                                              R"("opening_minor":0,"opening_date":"2025-01-01"}}}})",
                                              savings));
     EXPECT_EQ(at(period("2025-02"), "/changed"), "true");
-    auto closed_with = [&](string_view marks) {
-        db().run("UPDATE app_meta SET key = ?1 || '.2025-02' WHERE key LIKE 'closed_%.2025-02'", marks);
-        return at(period("2025-02"), "/changed") == "false";
-    };
-    EXPECT_FALSE(closed_with("closed_month_marks"));
-    EXPECT_TRUE(closed_with("closed_marks"));
-    // So are the forms that were declared in it.
-    make_up(
-        "INSERT INTO f29_declarations (period, declared_at, declared_91, last_transfer_id)"
-        " VALUES ('2025-01', '2025-02-20T15:00:00Z', 9, 0);"
-        "INSERT INTO f29_periods (period, result_json, updated_at)"
-        " VALUES ('2025-01', '{\"codes\":{\"62\":9,\"89\":0,\"595\":9}}', '')");
-    EXPECT_FALSE(closed_with("closed_books_marks"));
-    EXPECT_TRUE(closed_with("closed_marks"));
+    db().run("UPDATE app_meta SET key = 'closed_marks.2025-02' WHERE key = 'closed_month_marks.2025-02'");
+    EXPECT_EQ(at(period("2025-02"), "/changed"), "false");
     sell_on("2025-02-28");
     EXPECT_EQ(at(period("2025-02"), "/changed"), "true");
 }

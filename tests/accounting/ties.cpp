@@ -1,7 +1,6 @@
 // Everything on the right-hand sides is taken from other screens or summed from the documents, never from the books.
 #include "accounting/history.hpp"
 #include "base/date.hpp"
-#include "base/month.hpp"
 
 #include <random>
 
@@ -39,7 +38,7 @@ struct Check {
         for (auto& row : sheet.at("rows").as_array()) shown[at(row, "/1")] = number(row, "/2");
 
         for (auto accounts = business.call("money_accounts"); auto& account : accounts.as_array()) {
-            int64_t balance = number(account, "/balance_minor") + number(account, "/later_minor");
+            int64_t balance = number(account, "/balance_minor");
             if (at(account, "/name") == "Retiros del dueño") expected["3.1.04 Retiros del dueño"] -= balance;
             else expected[at(account, "/kind") == "caja" ? "1.1.01 Caja" : "1.1.02 Bancos"] += balance;
         }
@@ -106,11 +105,6 @@ struct Check {
             same("the debits of " + code, quick[code].debit, sum.debit);
             same("the credits of " + code, quick[code].credit, sum.credit);
         }
-        // The balance sheet leaves out what the VAT of sales and that of purchases have in common.
-        int64_t &of_sales = balances["2.1.03 IVA débito fiscal"], &of_purchases = balances["1.1.04 IVA crédito fiscal"];
-        const int64_t common = std::max<int64_t>(0, std::min(of_sales, of_purchases));
-        of_sales -= common, of_purchases -= common;
-        std::erase_if(balances, [](auto& account) { return account.second == 0; });
         for (auto sheet = report("balance_general", to, to); auto& row : sheet.at("rows").as_array()) {
             string account = at(row, "/1");
             if (account.starts_with("Resultado acumulado")) same(account, earned, number(row, "/2"));
@@ -125,45 +119,21 @@ struct Check {
         auto balance = [&](const string& code) { return moved[code].debit - moved[code].credit; };
         const char* sales = "counted_sales WHERE issue_date";
         const char* purchases = "counted_purchases WHERE issue_date";
-        const char* expenses = "counted_expenses WHERE expense_date";
+        const char* expenses = "expenses WHERE status = 'registrado' AND expense_date";
         const char* import_vat =
             "payables b JOIN import_costs c ON b.source_type = 'IMP' AND c.id = b.source_id"
             " WHERE b.status <> 'anulada' AND c.recoverable_tax"
             " AND ifnull(c.cost_date, date(c.created_at, 'localtime'))";
-        const char* declared =
-            "f29_periods f WHERE"
-            " (SELECT date(min(declared_at), 'localtime') FROM f29_declarations d WHERE d.period = f.period)";
         const char* not_goods =
             "purchase_items i JOIN counted_purchases c ON c.id = i.purchase_id"
             " LEFT JOIN products p ON p.id = i.product_id WHERE p.kind IS NOT 'bien' AND issue_date";
         same("Ventas", -balance("4.1.01"), sum("net_minor + exempt_minor", sales));
-        same("IVA débito", -balance("2.1.03"),
-             sum("tax_minor", sales) +
-                 sum(R"((result_json ->> '$.codes."91"') - (result_json ->> '$.codes."89"'))", declared));
+        same("IVA débito", -balance("2.1.03"), sum("tax_minor", sales));
         same("IVA crédito", balance("1.1.04"),
-             sum("credit_minor", purchases) + sum("credit_minor", expenses) + sum("b.amount_minor", import_vat));
+             sum("tax_minor", purchases) + sum("tax_minor", expenses) + sum("b.amount_minor", import_vat));
         same("the expenses", running_costs,
-             sum("total_minor - credit_minor", expenses) + sum("tax_minor - credit_minor", purchases) +
-                 sum("i.net_minor", not_goods) +
+             sum("net_minor", expenses) + sum("i.net_minor", not_goods) +
                  sum("employer_cost_minor", "payslips WHERE status = 'emitida' AND pay_date"));
-    }
-
-    // The agents' invoices have no record of their own, and an import's VAT is in the books only once it is a debt.
-    void vat_credit(const string& month) {
-        auto form = business.call("f29", fmt::format(R"({{"period":"{}"}})", month));
-        int64_t declared = 0, booked = 0;
-        for (auto code : {"520", "525"})
-            if (auto* box = form.at("result").at("codes").as_object().if_contains(code)) declared += box->as_int64();
-        for (auto& line : form.at("docs").as_array())
-            if (at(line, "/direction") == "compra" && at(line, "/sii_type") == "33" && line.at("uid").is_null())
-                declared -= number(line, "/tax_minor");
-        auto [first, last] = period_bounds(month);
-        auto entries = business.call("journal", fmt::format(R"({{"from":"{}","to":"{}"}})", first, last));
-        for (auto& entry : entries.as_array())
-            if (string type = at(entry, "/source_type"); type == "COM" || type == "GAS")
-                for (auto& line : entry.at("lines").as_array())
-                    if (at(line, "/account_code") == "1.1.04") booked += number(line, "/debit_minor");
-        equal("the VAT credit of " + month, booked, declared);
     }
 };
 
@@ -177,7 +147,6 @@ vector<string> what_does_not_tie(TestProgram& business, bool orderly_stock) {
     for (int i = 0; i < 4; ++i) {
         string from = add_days(today(), -int(dice() % 200));
         check.period(from, add_days(from, dice() % 100));
-        check.vat_credit(from.substr(0, 7));
     }
     return check.faults;
 }

@@ -51,7 +51,6 @@ struct Bank : Spender {
                                               {"doc_kind", "Factura"},
                                               {"doc_number", "77"},
                                               {"receive_stock", false},
-                                              {"confirmed", true},
                                               {"lines", json::array(1, goods)}}}}),
                   "/uid");
     }
@@ -72,12 +71,12 @@ TEST(BankStatement, IsCheckedAndCleaned) {
 
     shop.upload(
         {line("0000-01-01", -10'000'000'000'000), line(" 2025-03-05 ", 1, " ", {{"reference", " "}}),
-         line("2026-03-14", 2, repeated("ñ", 301), {{"reference", repeated("é", 81)}, {"balance_minor", INT64_MIN}})});
+         line("9999-12-31", 2, repeated("ñ", 301), {{"reference", repeated("é", 81)}, {"balance_minor", INT64_MIN}})});
     auto view = shop.view();
     EXPECT_EQ(show(view.at("lines"), {"date", "description", "reference"}),
-              "2026-03-14 " + repeated("ñ", 300) + " " + repeated("é", 80) + " | 2025-03-05 Movimiento null");
+              "9999-12-31 " + repeated("ñ", 300) + " " + repeated("é", 80) + " | 2025-03-05 Movimiento null");
     EXPECT_EQ(show(view.at("statements"), {"file_name", "period_from", "period_to", "lines"}),
-              "marzo.csv 0000-01-01 2026-03-14 3");
+              "marzo.csv 0000-01-01 9999-12-31 3");
 }
 
 TEST(BankStatement, NothingComesTwiceAndEqualMovementsAreAllKept) {
@@ -172,7 +171,6 @@ TEST(BankMatching, LinksOnlyWhereThereIsNoDoubt) {
 
 TEST(BankSuggestions, AreRankedByHowWellTheyFit) {
     Bank shop;
-    shop.account("banco", "Préstamos recibidos");  // never a guess
     for (auto date : {"2025-02-07", "2025-02-08", "2025-02-22", "2025-03-08", "2025-03-10"}) shop.paid(date, 100);
     for (int i = 0; i < 7; ++i) shop.deposit("2025-03-08", 200, i == 6 ? "Op. N° 4471-B" : "");
     shop.sell_on_credit(30'000, "2025-03-01", "2025-03-31");
@@ -275,23 +273,6 @@ TEST(BankLine, RecordsWhatIsMissingWithTheRightsOfMoneyAlone) {
         "2025-03-12 1900 pagado Desde la cartola: Del banco");
 }
 
-TEST(BankLine, AFeeNotesRetentionLeavesTheBankOnlyWithItsTax) {
-    Bank shop;
-    shop.upload({line("2025-03-11", -152'550, "Honorarios"), line("2025-03-14", -27'450, "Impuestos")});
-    shop.act(-152'550,
-             {{"kind", "gasto"}, {"category_id", sundries}, {"total_minor", 180'000}, {"due_date", "2025-04-20"}});
-    shop.act(-27'450, {{"kind", "traspaso"}, {"target_uid", "Sueldos e impuestos"}});
-    auto fee = shop.ask("expense", {{"uid", shop.last("expenses")}});
-    EXPECT_EQ(show(fee, {"total_minor", "paid_minor", "due_date"}), "180000 152550 2025-04-20");
-    auto paid = shop.ask("pay_expense", {{"uid", fee.at("uid")},
-                                         {"amountMinor", 27'450},
-                                         {"method", "Transferencia"},
-                                         {"date", "2025-03-14"},
-                                         {"accountUid", "Sueldos e impuestos"}});
-    EXPECT_EQ(at(paid, "/payment_state"), "pagado");
-    EXPECT_EQ(shop.balances(), "Caja 0 | Banco 820000 | Sueldos e impuestos 0");
-}
-
 TEST(BankLine, ARefusedActionRecordsNothing) {
     Bank shop;
     shop.upload({line("2025-03-10", 500), line("2025-03-10", -500), line("2025-03-10", -500), line("2025-03-10", 7)});
@@ -323,7 +304,8 @@ TEST(BankLine, ARefusedActionRecordsNothing) {
              {-500, "pagar_gasto", small, "El monto debe ser mayor que cero y no superar el saldo"},
              {500, "gasto", "", "Solo un cargo puede registrarse como gasto"},
              {-500, "gasto", "", "Elige la categoría del gasto"},
-             {500, "ignorar", "", "Escribe por qué se ignora (ej. un cargo que el banco reversó)"},
+             {500, "ignorar", "",
+              "Escribe por qué se ignora (ej. aporte del dueño, préstamo, movimiento de otra empresa)"},
          })
         EXPECT_EQ(shop.denied("reconcile_bank_line", shop.acting(amount, {{"kind", kind}, {"target_uid", target}})),
                   refusal);

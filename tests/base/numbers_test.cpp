@@ -89,13 +89,8 @@ TEST(Rut, IsReadInEveryUsualWriting) {
 }
 
 TEST(Dates, AreCalendarDatesAndNothingElse) {
-    stop_clock(*parse_time("2026-12-27T15:00:00Z"));
-    for (string valid : {"2024-02-29", "0001-01-01", "2027-12-27"})
+    for (string valid : {"2024-02-29", "0001-01-01", "9999-12-31"})
         EXPECT_EQ(require_date("la fecha", " " + valid + "\n"), valid);
-    EXPECT_EQ(require_date("el vencimiento", "2056-12-27", agreed_years), "2056-12-27");
-    for (auto [typed, years] : {std::pair{"2062-12-27", 1}, {"2062-12-27", agreed_years}, {"2027-12-28", 1}})
-        EXPECT_EQ(refusal([&] { require_date("el vencimiento", typed, years); }),
-                  fmt::format("el vencimiento dice {:.4} y hoy es 27-12-2026: revisa el año", typed));
     for (string invalid :
          {"2023-02-29", "2025-1-01", "2025-01-1", "2025-13-01", "2025-00-10", "2025-01-32", "+2025-01-01", "-025-01-01",
           "2025-01-01T00:00", "2025/01/01", "", "20250101", "２０２５-01-01"})

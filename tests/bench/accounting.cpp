@@ -16,7 +16,6 @@ void read_the_books(Bench& bench) {
     for (auto id : {"libro_diario", "libro_mayor"})
         for (auto& from : {add_days(last_day, -364), first_day}) report(id, from, 300);
     bench.read("accounting_periods", {}, 250);
-    bench.read("lately_changed_periods");
     bench.read("journal", {{"from", "2026-10-01"}, {"to", "2026-10-31"}});
 }
 

@@ -24,8 +24,6 @@ public:
 
     // Times a command on the ten years: the first call, for which no page has been decrypted yet, and the later ones.
     void read(string_view command, const json::object& args = {}, double goal_ms = command_ms);
-    // Times a command that changes something: each call has the next of these arguments.
-    void change(string_view command, vector<string> args, double goal_ms = command_ms);
     // Any other work, which is repeated at least five times.
     void measure(const string& name, double goal_ms, const function<void()>& work, const function<void()>& plain = {});
     // The goal is so many times the plain way to do the same.

@@ -34,7 +34,7 @@ void measure_a_wholesaler(Bench& bench) {
 const Section catalog("catalog", [](Bench& bench) {
     for (auto query : {"silla", "ta", "15"}) bench.read("search_products", {{"query", query}});
     bench.read("search_products", {{"query", ""}}, whole_list_ms);
-    for (auto view : {"", "bajo", "con_iva"}) {
+    for (auto view : {"", "bajo"}) {
         json::object low{{"query", ""}, {"filter", json::object{{"view", view}}}};
         bench.read("count_products", low);
         low["stretch"] = {{"from", 0}, {"count", 100}};

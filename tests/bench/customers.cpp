@@ -27,7 +27,7 @@ const Section customers("customers", [](Bench& bench) {
     for (auto query : {"", "ma"}) bench.read("count_customers", {{"query", query}});
     string busiest = bench.years().value("SELECT uid FROM customers WHERE id = 1");
     for (auto command : {"customer", "customer_credit"}) bench.read(command, {{"uid", busiest}});
-    for (auto query : {"ma", "munoz", "ven-012345", "123"}) bench.read("global_search", {{"query", query}});
+    for (auto query : {"ma", "ven-012345", "123"}) bench.read("global_search", {{"query", query}});
     measure_many_customers(bench);
 });
 

@@ -11,7 +11,6 @@ const Section expenses("expenses", [](Bench& bench) {
                              object{{"query", "porton"}}, object{{"category_id", 1}}})
             bench.read(command, {{"filter", filter}});
     bench.read("expense", {{"uid", bench.years().value("SELECT uid FROM expenses WHERE id = 5000")}});
-    bench.read("recurring_due", {{"id", 1}, {"date", "2025-03-14"}});
     bench.read("expense_categories");
     bench.read("expense_categories_all");
     for (int months : {6, 12, 24}) bench.read("expense_insights", {{"months", months}});

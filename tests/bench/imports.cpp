@@ -9,7 +9,6 @@ using json::object;
 void measure_writes(Bench& bench, const string& largest) {
     auto& shop = bench.years();
     json::value input = shop.call("import", json::serialize(object{{"uid", largest}}));
-    input.as_object()["rate_confirmed"] = true;  // of years ago
     object cost{{"kind", "flete"}, {"currency_code", "CLP"}, {"amount_minor", 900'000}, {"is_estimate", false}};
     map<string, vector<double>> times_ms;
     auto timed = [&](const string& command, object args) {

@@ -14,10 +14,7 @@ const Section inventory("inventory", [](Bench& bench) {
         bench.read("product_inventory", {{"uid", busiest}, {"warehouseUid", warehouse}});
         bench.read("warehouse_stock", {{"warehouseUid", warehouse}}, whole_list_ms);
         bench.read("warehouse_stock", {{"warehouseUid", warehouse}, {"stretch", begin}});
-        bench.read("warehouse_stock", {{"warehouseUid", warehouse}, {"date", "2026-11-30"}, {"stretch", begin}});
     }
-    bench.read("stock_document_goods",
-               {{"uid", bench.years().value("SELECT uid FROM stock_adjustments ORDER BY id DESC LIMIT 1")}});
     for (auto command : {"stock_documents", "warehouses", "inventory_settings"}) bench.read(command);
 });
 

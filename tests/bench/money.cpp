@@ -10,8 +10,6 @@ const Section money("money", [](Bench& bench) {
     bench.read("money_overview");
     bench.read("money_calendar", {{"days", 90}});
     bench.read("recurring");
-    bench.change("undo_transfer",
-                 bench.years().db().rows<string>("SELECT json_object('uid', uid) FROM valid_transfers"));
 });
 
 }  // namespace

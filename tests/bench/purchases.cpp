@@ -6,23 +6,19 @@ namespace {
 void measure_buying(Bench& bench, const string& supplier) {
     auto& shop = bench.years();
     json::array lines;
-    // What moves most has the longest past, which a voided purchase follows.
-    for (auto& uid :
-         shop.db().rows<string>("SELECT uid FROM products JOIN stock_movements m ON product_id = products.id"
-                                " GROUP BY product_id ORDER BY count(*) DESC, product_id LIMIT 5"))
+    for (auto& uid : shop.db().rows<string>("SELECT uid FROM products ORDER BY id LIMIT 5"))
         lines.push_back({{"product_uid", uid},
                          {"description", "Producto"},
                          {"qty_milli", 2000},
                          {"unit_cost_minor", 990},
                          {"taxable", true}});
-    json::object input{{"supplier_uid", supplier}, {"issue_date", last_day},    {"receive_stock", true},
-                       {"confirmed", true},        {"paid_method", "Efectivo"}, {"lines", lines}};
+    json::object input{{"supplier_uid", supplier},
+                       {"issue_date", last_day},
+                       {"receive_stock", true},
+                       {"paid_method", "Efectivo"},
+                       {"lines", lines}};
     bench.measure("register_purchase, 5 lines, received and paid", 5, [&] {
         ask(shop, "register_purchase", json::serialize(json::object{{"input", input}}));
-    });
-    bench.measure("void_purchase, 5 lines", 50, [&] {
-        string last = shop.value("SELECT uid FROM purchases WHERE status = 'registrada' ORDER BY id DESC LIMIT 1");
-        ask(shop, "void_purchase", json::serialize(json::object{{"uid", last}, {"reason", "Error"}}));
     });
 }
 
@@ -39,10 +35,6 @@ const Section purchases("purchases", [](Bench& bench) {
     for (auto query : {"munoz", "nada de nada"})
         bench.read("list_purchases", {{"filter", json::object{{"query", query}}}});
     bench.read("purchase", {{"uid", shop.value("SELECT uid FROM purchases WHERE id = 2000")}});
-    bench.read("voided_alike", {{"supplierUid", supplier},
-                                {"date", last_day},
-                                {"totalMinor", 1000},
-                                {"productUids", json::array{shop.value("SELECT uid FROM products WHERE id = 1")}}});
     for (auto command : {"list_purchase_orders", "count_purchase_orders"})
         for (auto query : {"", "nada de nada"}) bench.read(command, {{"query", query}});
     bench.read("purchase_order", {{"uid", shop.value("SELECT uid FROM purchase_orders WHERE id = 1000")}});

@@ -20,16 +20,6 @@ void measure_selling(Bench& bench) {
             fmt::format(R"({{"uid":"{}","input":{{"mode":"contado","method":"Efectivo"}}}})",
                         at(shop.call("save_sale", draft), "/uid")));
     });
-    bench.change(
-        "void_sale_payment",
-        shop.db().rows<string>(
-            "SELECT json_object('uid', s.uid, 'number', p.number, 'reason', 'Rebotó') FROM payments p"
-            " JOIN payment_allocations a ON a.payment_id = p.id JOIN receivables r ON r.id = a.receivable_id"
-            " JOIN counted_sales s ON s.id = r.sale_id WHERE p.status = 'vigente' ORDER BY p.id DESC LIMIT 500"));
-    bench.change("void_sale",
-                 shop.db().rows<string>(
-                     "SELECT json_object('uid', uid, 'reason', 'Error', 'countHolds', json('true')) FROM counted_sales"
-                     " ORDER BY id DESC LIMIT 500 OFFSET 500"));
 }
 
 const Section sales("sales", [](Bench& bench) {
@@ -40,14 +30,7 @@ const Section sales("sales", [](Bench& bench) {
     for (auto query : {"munoz", "VEN-12", "FV-000123", "nada de nada"})
         for (auto command : {"list_sales", "count_sales"})
             bench.read(command, {{"filter", json::object{{"query", query}}}}, whole_list_ms);
-    bench.read("prices_without_vat");
-    bench.read("boletas_to_document");
     bench.read("sale", {{"uid", shop.value("SELECT uid FROM sales WHERE id = 50000")}});
-    bench.read("voided_sales_alike",
-               {{"customerUid", shop.value("SELECT uid FROM customers WHERE id = 1")},
-                {"date", shop.value("SELECT issue_date FROM sales WHERE customer_id = 1")},
-                {"totalMinor", 1000},
-                {"productUids", json::array{shop.value("SELECT uid FROM products WHERE id = 1")}}});
     for (auto query : {"", "munoz", "nada de nada"}) {
         bench.read("list_quotes", {{"query", query}}, whole_list_ms);
         bench.read("count_quotes", {{"query", query}});

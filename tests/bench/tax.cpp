@@ -23,22 +23,7 @@ string long_register(int lines) {
 const Section tax("tax", [](Bench& bench) {
     bench.read("tax_profile");
     for (auto period : {"2026-11", "2026-10", "2019-12"}) bench.read("f29", {{"period", period}});
-    bench.read("pending_payroll", {{"period", "2026-11"}});
-    bench.read("pending_duties");
     for (int year : {2026, 2019}) bench.read("f22", {{"year", year}}, 100);
-
-    auto type_in = [&, folio = 0](const char* direction, int sii_type) mutable {
-        json::object document{{"direction", direction},
-                              {"sii_type", sii_type},
-                              {"folio", std::to_string(++folio)},
-                              {"net_minor", 100'000},
-                              {"tax_minor", 19'000}};
-        ask(bench.years(), "add_tax_document",
-            json::serialize(json::value{{"period", "2026-12"}, {"input", document}}));
-    };
-    type_in("venta", 61);
-    bench.measure("add_tax_document", command_ms, [&] { type_in("compra", 33); });
-    bench.read("f29", {{"period", "2026-12"}});  // now with documents that were typed in
 
     string args =
         json::serialize(json::value{{"period", "2026-12"}, {"direction", "compra"}, {"text", long_register(50'000)}});

@@ -25,10 +25,9 @@ namespace orvane {
 
 inline const string first_day = "2016-12-23", last_day = "2026-12-22";
 
-// In the order in which they are made. The first is the work of all areas up to sales. The books book the F29 too, and
-// are closed after it was declared.
-inline const vector<string> layer_names = {"trade",   "expenses", "imports",    "bank",
-                                           "payroll", "tax",      "accounting", "reports"};
+// In the order in which they are made. The first is the work of all areas up to sales.
+inline const vector<string> layer_names = {"trade",   "expenses",   "imports", "bank",
+                                           "payroll", "accounting", "tax",     "reports"};
 
 // A throw-away copy of the business with the layers up to the named one, open on the evening of its last day.
 struct TenYears : TestProgram {

@@ -1,6 +1,4 @@
 #include "areas/catalog/cost_sheet.hpp"
-#include "areas/stock/movements.hpp"
-#include "areas/stock/warehouses.hpp"
 #include "support.hpp"
 
 namespace orvane {
@@ -22,7 +20,7 @@ struct Catalog : testing::Test, TestBusiness {
     string category(string_view name) { return value<string>("SELECT uid FROM categories WHERE name = ?1", name); }
 };
 
-TEST_F(Catalog, OpeningStockIsTheFirstMovementAndAPurchaseFixesItsCost) {
+TEST_F(Catalog, OpeningStockIsTheFirstMovementAndFixesTheCost) {
     auto silla = add(R"("cost_minor":1000,"initial_stock_milli":10000)");
     EXPECT_EQ(at(silla, "/sku"), "P-00001");
     EXPECT_EQ(at(silla, "/unit"), "un");
@@ -32,20 +30,11 @@ TEST_F(Catalog, OpeningStockIsTheFirstMovementAndAPurchaseFixesItsCost) {
                   "SELECT kind || ' ' || reason || ' ' || movement_date || ' ' || unit_cost_e4 FROM stock_movements"),
               "inicial Stock inicial 2025-03-14 10000000");
 
-    EXPECT_EQ(refused("update_product", patch(silla, R"("cost_minor":0)")),
-              "Escribe cuánto cuesta: con su costo ya se movió stock");
-    EXPECT_EQ(at(call("update_product", patch(silla, R"("cost_minor":1200)")), "/cost_e4"), "12000000");
-    EXPECT_EQ(at(call("update_product", patch(silla, R"("cost_sheet":{"purchase_minor":1100})")), "/cost_e4"),
-              "11000000");
-
-    program.change([&](Change& change) {
-        move_stock_at(change, 13'000'000, {1, default_warehouse(change), 10'000, change.today, "entrada", "ING", 1});
-    });
     EXPECT_EQ(refused("update_product", patch(silla, R"("name":"Mesa","cost_minor":1200)")),
               "El producto ya tiene movimientos de stock: su costo promedio lo mueven las compras y los ajustes");
     EXPECT_EQ(value<string>("SELECT name FROM products"), "Silla");
     auto sheet = call("update_product", patch(silla, R"("cost_sheet":{"purchase_minor":9000})"));
-    EXPECT_EQ(at(sheet, "/cost_e4"), "12000000");
+    EXPECT_EQ(at(sheet, "/cost_e4"), "10000000");
     EXPECT_EQ(at(sheet, "/cost_sheet/purchase_minor"), "9000");
 }
 

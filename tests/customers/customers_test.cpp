@@ -63,7 +63,7 @@ TEST(Customers, TheFormIsCheckedAndReplacesEverything) {
     for (auto& [input, refusal] : vector<Case>{
              {R"({"name":" "})", "El nombre es obligatorio"},
              {R"({"name":"Eva","rut":"12345678-4"})", "RUT: el dígito verificador no corresponde (debería ser 5)"},
-             {R"({"name":"Otra","rut":"12.345.678-5"})", "Ya existe un registro con el mismo RUT: Ana"},
+             {R"({"name":"Otra","rut":"12.345.678-5"})", "Ya existe un registro con el mismo RUT"},
              {R"({"name":"Eva","email":"eva"})", "El correo no tiene un formato válido"},
              {R"({"name":"Eva","invoice_email":"eva"})", "El correo para facturas no tiene un formato válido"},
              {R"({"name":"Eva","payment_terms_days":366})", "Los días de crédito van de 0 a 365"},

@@ -39,9 +39,9 @@ struct FolderExport : ::testing::Test {
 };
 
 TEST_F(FolderExport, WritesEveryDocumentIntoANewFolder) {
-    attach("4", "nota.txt", "nueva");
     EXPECT_THAT(business.refused("export_customer_folder", args()), ::testing::StartsWith("Error de archivo: "));
     fs::create_directory(out);
+    attach("4", "nota.txt", "nueva");
     attach("3", "nota.txt", "vieja");
     attach("2", "../" + string(200, 'x') + ".pdf", "larga");
     attach("1", "vig.pdf", "vigente");
@@ -57,10 +57,9 @@ TEST_F(FolderExport, WritesEveryDocumentIntoANewFolder) {
         ::testing::UnorderedElementsAre("nota.txt=nueva", "nota (2).txt=vieja", ".._" + string(77, 'x') + ".pdf=larga",
                                         "Certificado de vigencia - vig.pdf=vigente"));
     business.db().script("DELETE FROM attachment_links");
-    EXPECT_EQ(business.refused("export_customer_folder", args()),
-              "No hay nada que exportar: este cliente no tiene archivos");
-    EXPECT_FALSE(fs::exists(out / "Comercial A_B_ Ltda (2)"));
-    EXPECT_EQ(audited(), 1);
+    EXPECT_EQ(at(business.call("export_customer_folder", args()), "/files"), "0");
+    EXPECT_TRUE(fs::is_empty(out / "Comercial A_B_ Ltda (2)"));
+    EXPECT_EQ(audited(), 2);
 }
 
 TEST_F(FolderExport, LeavesNothingWhenOneDocumentIsDamaged) {

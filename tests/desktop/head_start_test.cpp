@@ -37,22 +37,5 @@ TEST(HeadStart, OpensTheLastBusinessAndAnswersItsFirstQuestionsOnce) {
     EXPECT_EQ(ahead(), json::array());
 }
 
-TEST(HeadStart, PutsWhatWasWrittenInPlaceAfterTheAnswer) {
-    TestBusiness business;
-    HeadStart start(business.program);
-    auto& db = business.program.company().db;
-    auto size = [&] { return std::filesystem::file_size(db.file()); };
-    auto ask = [&] { start.dispatch(R"({"call":"business"})", [](auto&&) {}); };
-    const auto before = size(), version = db.value<size_t>("PRAGMA data_version");
-    business.make_up("UPDATE settings SET value_json = value_json || ' '");
-    ask();
-    EXPECT_EQ(size(), before);  // a little is left in the log
-    business.make_up("CREATE TABLE large AS SELECT randomblob(5000000) AS bytes");
-    EXPECT_EQ(size(), before);
-    ask();
-    EXPECT_GT(size(), before + 5'000'000);
-    EXPECT_EQ(db.value<size_t>("PRAGMA data_version"), version);  // nothing looks as if another window had saved
-}
-
 }  // namespace
 }  // namespace orvane

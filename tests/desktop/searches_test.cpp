@@ -49,27 +49,15 @@ TEST(Searches, EveryListIgnoresCaseAccentsAndZeros) {
     }
 }
 
-TEST(Searches, AnEqualCodeComesFirstAndThenWhatBeginsSo) {
+TEST(Searches, AnEqualCodeComesFirst) {
     TestBusiness business;
-    for (auto [sku, name] : {std::pair{"151", "Café 150 g"},
-                             {"15", "Azúcar granulada blanca de un kilo"},
-                             {"152", "Té 15"},
-                             {"J1", "Jabón"},
-                             {"J2", "Dispensador jabón"},
-                             {"J3", "Jabón líquido para manos, bidón de 5 L"}})
+    for (auto [sku, name] :
+         {std::pair{"151", "Café 150 g"}, {"15", "Azúcar granulada blanca de un kilo"}, {"152", "Té 15"}})
         business.call(
             "add_product",
             fmt::format(R"({{"input":{{"sku":"{}","name":"{}","kind":"producto","price_minor":1}}}})", sku, name));
     EXPECT_EQ(at(business.call("search_products", R"({"query":"15 ","limit":1})"), "/0/sku"), "15");
     EXPECT_EQ(at(business.call("global_search", R"({"query":"15"})"), "/0/subtitle"), "15");
-    for (auto [typed, skus] :
-         {std::pair{"jabon", "J1 J3 J2 "}, {"JABÓN líq", "J3 "}, {"jabon -", "J1 J3 J2 "}, {"- \"", ""}}) {
-        string found;
-        string query = json::serialize(json::object{{"query", typed}});
-        json::value products = business.call("search_products", query);
-        for (auto& product : products.as_array()) found += at(product, "/sku") + " ";
-        EXPECT_EQ(found, skus) << typed;
-    }
 }
 
 TEST(Lists, StandInTheOrderOfTheSpanishAlphabet) {
@@ -122,8 +110,8 @@ TEST(Lists, AnswerTheSameInStretches) {
     for (int i = 0; i < 12; ++i) {
         string document = fmt::format(
             R"({{"input":{{"issue_date":"2025-03-{:02}","doc_type":"VEN","customer_uid":"{}","supplier_uid":"{}",)"
-            R"("confirmed":true,"receive_stock":false,"lines":[{{"description":"Flete","qty_milli":1000,)"
-            R"("unit_price_minor":100,"unit_cost_minor":100,"discount_ppm":0,"taxable":true}}]}}}})",
+            R"("receive_stock":false,"lines":[{{"description":"Flete","qty_milli":1000,"unit_price_minor":100,)"
+            R"("unit_cost_minor":100,"discount_ppm":0,"taxable":true}}]}}}})",
             10 + i % 3, i % 4 ? uid_of("search_customers") : "", uid_of("search_suppliers"));
         string sale = at(business.call("save_sale", document), "/uid");
         if (i % 4) business.call("save_quote", document);

@@ -8,8 +8,8 @@ namespace {
 
 struct DrawnSale {
     string date;
-    int64_t net, cost, costed;
-    RECORD(date, net, cost, costed)
+    int64_t net, cost;
+    RECORD(date, net, cost)
 };
 
 struct DrawnExpense {
@@ -54,7 +54,6 @@ DrawnBusiness draw_business(Draw& draw) {
                                        draw.maybe(40, draw.between(1, most)), draw.chance(30)});
     for (auto left = draw.between(0, 12); left > 0; --left)
         business.sales.push_back({some_day(), draw.between(0, most), draw.between(0, most * 2 / 3)});
-    for (auto& sale : business.sales) sale.costed = draw.chance(20) ? draw.between(0, sale.net) : sale.net;
     for (auto left = draw.between(0, 12); left > 0; --left)
         business.expenses.push_back({some_day(), draw.between(1, 4), draw.between(1, most), draw.between(1, most)});
     for (auto left = draw.between(0, 4); left > 0; --left)
@@ -79,9 +78,8 @@ ExpenseFacts facts_of(const DrawnBusiness& business) {
         return date <= business.today;
     };
     if (business.sees_sales) facts.sales.emplace();
-    for (auto& [date, net, cost, costed] : business.sales)
-        if (counts(date) && facts.sales)
-            facts.sales->push_back({period_of(date), 1, net, 0, 0, cost, costed < net, net - costed});
+    for (auto& [date, net, cost] : business.sales)
+        if (counts(date) && facts.sales) facts.sales->push_back({period_of(date), 1, net, cost});
     for (auto& [date, category_id, net, total] : business.expenses)
         if (counts(date)) facts.expenses.push_back({period_of(date), category_id, net, total});
     for (auto& [date, net] : business.materials)

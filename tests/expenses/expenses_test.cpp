@@ -43,8 +43,6 @@ TEST(Expenses, ARefusedOneLeavesNothing) {
              {{{"due_date", "2025-03-09"}}, "El vencimiento no puede ser anterior al gasto"},
              {{{"notes", repeated("a", 1001)}}, "Las notas admite hasta 1000 caracteres"},
              {{{"paid_method", "Efectivo"}, {"paid_account_uid", "ninguna"}}, "No se encontró la cuenta de dinero"},
-             {{{"paid_method", "Efectivo"}, {"paid_minor", 10'001}},
-              "Lo pagado debe ser mayor que cero y no superar el total del gasto"},
          })
         EXPECT_EQ(shop.denied("register_expense", shop.spending(input)), refusal);
     auto first =
@@ -71,19 +69,10 @@ TEST(Expenses, AreOwedPaidInPartsAndVoidedWithTheirPayments) {
     EXPECT_EQ(owed(), "Inmobiliaria Sur GAS-000001 · Local 7000");
     for (int64_t amount : {0, 7001})
         EXPECT_EQ(shop.denied("pay_expense", paying(amount)), "El monto debe ser mayor que cero y no superar el saldo");
-    auto stale = paying(3000);
-    stale["seenMinor"] = 10'000;
-    stale["reason"] = "mal digitado";
-    for (auto* command : {"pay_expense", "void_expense"})
-        EXPECT_THAT(shop.denied(command, stale), testing::HasSubstr("era $10.000 y ahora es $7.000"));
-    shop.ask("pay_expense", paying(7000));
-    json::object twice{{"uid", expense.at("uid")}, {"number", "EGR-000002"}, {"reason", "lo anoté dos veces"}};
-    EXPECT_EQ(show(shop.ask("void_expense_payment", twice), {"payment_state", "paid_minor"}), "abonado 3000");
-    EXPECT_EQ(owed() + ", " + shop.balances(), "Inmobiliaria Sur GAS-000001 · Local 7000, Banco 997000");
     auto paid = shop.ask("pay_expense", paying(7000));
     EXPECT_EQ(at(paid, "/payment_state") + owed(), "pagado");
     EXPECT_EQ(show(paid.at("payments"), {"amount_minor", "method"}), "3000 Cheque | 7000 Cheque");
-    EXPECT_EQ(shop.value<string>("SELECT group_concat(DISTINCT party_type) FROM payments"), "proveedor");
+    EXPECT_EQ(shop.value<string>("SELECT group_concat(party_type) FROM payments"), "proveedor,proveedor");
     EXPECT_EQ(shop.balances(), "Banco 990000");
 
     EXPECT_EQ(shop.denied("void_expense", {{"uid", "?"}, {"reason", " "}}), "Escribe el motivo de la anulación");
@@ -92,9 +81,7 @@ TEST(Expenses, AreOwedPaidInPartsAndVoidedWithTheirPayments) {
     EXPECT_THAT(
         history(voided),
         testing::ElementsAre("GAS-000001 registrado · Arriendo · Local", "Queda en Dinero que debes (vence 2025-04-01)",
-                             "Abono (Cheque) · EGR-000001", "Pago final (Cheque) · EGR-000002",
-                             "Pago de $7.000 anulado (Cheque) · EGR-000002: lo anoté dos veces",
-                             "Pago final (Cheque) · EGR-000003", "Anulado: mal digitado",
+                             "Abono (Cheque) · EGR-000001", "Pago final (Cheque) · EGR-000002", "Anulado: mal digitado",
                              "Pagos anulados: el dinero vuelve a la cuenta"));
     EXPECT_EQ(shop.balances(), "Banco 1000000");
     EXPECT_EQ(shop.denied("pay_expense", paying(1)), "El gasto está anulado");

@@ -19,7 +19,7 @@ TEST(ExpenseInsights, TellHowMuchMustBeSold) {
     shop.spend({{"category_id", rent}, {"date", "2025-01-05"}, {"total_minor", 200'000}});
     shop.spend({{"category_id", power}, {"date", "2025-02-28"}, {"total_minor", 100'002}, {"due_date", "2025-04-13"}});
     shop.spend({{"total_minor", 11'900}, {"tax_included", true}, {"due_date", "2025-04-14"}});
-    shop.spend({{"date", "2025-03-15"}, {"paid_method", "Cheque"}});  // tomorrow: still to be paid
+    shop.spend({{"date", "2025-03-15"}, {"paid_method", "Cheque"}});  // tomorrow
     shop.annul_expense(shop.spend({{"date", "2024-11-01"}}));
     for (int id : {power, wages})
         shop.ask(
@@ -38,12 +38,12 @@ TEST(ExpenseInsights, TellHowMuchMustBeSold) {
     EXPECT_EQ(show(all, {"margin_ppm", "avg_expenses_minor", "break_even_minor", "coverage_ppm", "avg_profit_minor"}),
               "400000 150001 375003 1333323 49999");
     EXPECT_EQ(show(all, {"recurring_month_minor", "payables_30d_minor", "cash_minor", "tax_ppm", "notes"}),
-              "53333 310002 2273300 190000 []");
+              "53333 300002 2263300 190000 []");
     auto categories = all.at("categories").as_array();
     EXPECT_EQ(categories.size(), 31u);
     categories.resize(4);
-    EXPECT_EQ(show(categories, {"name", "avg_month_minor", "avg_month_paid_minor", "this_month_minor"}),
-              "Arriendo 100000 100000 0 | Antigua 2 50001 50001 0 | Otros 0 0 11900 | Agua 0 0 0");
+    EXPECT_EQ(show(categories, {"name", "avg_month_minor", "this_month_minor"}),
+              "Arriendo 100000 0 | Antigua 2 50001 0 | Otros 0 11900 | Agua 0 0");
     EXPECT_EQ(show(insights(shop, -5).at("months"), {"month"}), "2025-02");
 
     shop.hold_only({"dinero.ver", "ventas.ver"});
@@ -56,7 +56,7 @@ TEST(ExpenseInsights, AYoungBusinessIsJudgedByItsFirstMonth) {
     Spender shop;
     vector<string> figures = {"months_used", "partial", "avg_expenses_minor", "margin_ppm", "avg_ticket_minor"};
     EXPECT_EQ(show(insights(shop, 100), figures), "24 false 0 null null");
-    shop.spend({{"date", "2026-03-14"}});
+    shop.spend({{"date", "9999-12-31"}});
     EXPECT_EQ(show(insights(shop), figures), "1 true 0 null null");
     shop.spend({{"total_minor", 10'000'000'000'000}});
     sell(shop, "2025-03-01", 1'000'000, 999'999);  // what covers that is more than any number holds

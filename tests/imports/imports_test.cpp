@@ -127,26 +127,23 @@ TEST(Imports, AreListedByArrivalAndFoundHoweverTyped) {
               "EXW otros Franco a bordo DDP");
 }
 
-TEST(Imports, GoodsArriveInPartsAndCostWhatTheirFolderSaysInTheEnd) {
+TEST(Imports, GoodsArriveInPartsAtTheCostOfTheirDay) {
     Importer shop;
     EXPECT_EQ(shop.refused("receive_import", shop.arrival("")),
               "Confirma la importación (pásala a Ordenada) antes de recibir");
     shop.call("add_import_cost", shop.cost(R"("is_estimate":true)"));
     shop.stage("arribada");
-    EXPECT_EQ(shop.refused("receive_import", shop.arrival("[1,10001,null]")),
-              "Taladro: puedes recibir hasta lo pendiente");
-    EXPECT_EQ(shop.refused("receive_import", shop.arrival("[1,4000,null],[2,-1,null]")),
+    EXPECT_EQ(shop.refused("receive_import", shop.arrival("[1,10001]")), "Taladro: puedes recibir hasta lo pendiente");
+    EXPECT_EQ(shop.refused("receive_import", shop.arrival("[1,4000],[2,-1]")),
               "Sierra: puedes recibir hasta lo pendiente");
-    EXPECT_EQ(shop.refused("receive_import", shop.arrival("[1,0,null],[1,5,null],[9,5,null]")),
-              "Indica qué cantidades llegaron");
+    EXPECT_EQ(shop.refused("receive_import", shop.arrival("[1,0],[1,5],[9,5]")), "Indica qué cantidades llegaron");
 
-    auto part = shop.call("receive_import", shop.arrival("[1,4000,null]"));  // 99.000 and 6 % of it, for ten
+    auto part = shop.call("receive_import", shop.arrival("[1,4000]"));  // 99.000 and 6 % of it, for ten
     EXPECT_EQ(last_note(part),
               "Recepción parcial (REC-000001): stock y costo promedio actualizados al costo puesto en bodega"
               " · incluye costos estimados");
     EXPECT_EQ(figures(part, {"/stage", "/reception_date", "/landed_total_clp", "/editable", "/receivable"}),
               "arribada null 302940 false true");
-    EXPECT_THAT(shop.refused("receive_import", shop.arrival("[1,4000,10000]")), HasSubstr("era 10 y ahora es 6"));
     EXPECT_EQ(shop.refused("set_import_stage", shop.args(R"("stage":"arribada")")),
               "Ya se recibió mercadería: completa la recepción");
     EXPECT_EQ(figures(shop.call("product_inventory", R"({"uid":"taladro"})"),
@@ -171,61 +168,16 @@ TEST(Imports, GoodsArriveInPartsAndCostWhatTheirFolderSaysInTheEnd) {
     EXPECT_EQ(last_note(closed), "Cerrada: costo final $299.880 · estimado $302.940 · diferencia −$3.060");
     EXPECT_EQ(figures(closed, {"/landed_total_clp", "/fob_minor", "/items/0/landed_unit_cost_e4",
                                "/items/0/stock_unit_cost_e4"}),
-              "299880 30000 103880000 103880000");
+              "299880 30000 103880000 105576000");  // the stock keeps what it entered at
     EXPECT_EQ(shop.column("SELECT qty_milli || ' a ' || unit_cost_e4 FROM stock_movements"),
               "4000 a 104940000, 6000 a 106000000, 5000 a 400000000");
     EXPECT_EQ(shop.column("SELECT on_hand_milli || ' a ' || avg_cost_e4 FROM stock_balances"),
-              "10000 a 103880000, 5000 a 392000000");
+              "10000 a 105576000, 5000 a 400000000");
     EXPECT_THAT(json::serialize(shop.call("product_inventory", R"({"uid":"sierra"})")),
                 HasSubstr(shop.import));  // the kardex leads here
     EXPECT_EQ(shop.refused("add_import_cost", shop.cost()), "La importación está cerrada");
     EXPECT_EQ(shop.refused("set_import_stage", shop.args(R"("stage":"arribada")")),
               "La importación está cerrada: ya no cambia de etapa");
-}
-
-TEST(Imports, ARateFarFromTheLastOneIsAskedAboutAndCanBeCorrectedUntilTheClosing) {
-    Importer shop;  // the dollar at $900
-    string mistyped = shop.input(R"("rate_e6":9435000000,"purchase_date":"2025-03-10")");
-    auto asked = [&](string_view command, string_view args) {
-        json::value reply = shop.reply(command, args);
-        return reply.as_object().contains("ok") ? "" : at(reply, "/refused/code");
-    };
-    EXPECT_EQ(shop.refused("save_import", R"({"input":)" + mistyped + "}"),
-              "Escribiste 9435 pesos por 1 USD, y el 14-03-2025 anotaste 900");
-    EXPECT_EQ(asked("save_import", R"({"input":)" + mistyped + "}"), "por_confirmar");
-    EXPECT_EQ(asked("add_import_cost", shop.cost(R"("currency_code":"USD","rate_e6":9435000000)")), "por_confirmar");
-    string rate = R"({"currency":"USD","date":"2025-03-12","rateE6":90000000})";
-    EXPECT_EQ(asked("set_rate", rate), "por_confirmar");
-    EXPECT_EQ(asked("set_rate", patched(rate, R"("rateE6":1125000000)")), "");
-    EXPECT_EQ(asked("save_import", R"({"input":)" + shop.input(R"("currency_code":"EUR","rate_e6":1)") + "}"), "");
-
-    shop.import =
-        at(shop.call("save_import", R"({"input":)" + patched(mistyped, R"("rate_confirmed":true)") + "}"), "/uid");
-    shop.call("save_import", shop.args(R"("input":)" + mistyped));  // the same rate is not asked about again
-    shop.stage("ordenada");
-    shop.call("receive_import", shop.arrival(""));
-    EXPECT_EQ(asked("update_import_rate", shop.args(R"("rateE6":94350000)")), "por_confirmar");
-    auto corrected = shop.call("update_import_rate", shop.args(R"("rateE6":943500000)"));
-    EXPECT_EQ(last_note(corrected), "Tipo de cambio corregido de 9435 a 943,5");
-    EXPECT_EQ(figures(corrected, {"/rate_e6", "/calc/fob_clp", "/items/0/stock_unit_cost_e4"}),
-              "943500000 283050 100011000");  // 9.435 and 6 % of it
-    // The estimate was as wrong. A rate that has only moved is what it is compared with.
-    auto estimate = [&](const json::value& import) {
-        return figures(import, {"/estimated_landed_clp", "/items/0/estimated_unit_cost_e4"});
-    };
-    EXPECT_EQ(estimate(corrected), "288711 100011000");
-    EXPECT_EQ(estimate(shop.call("update_import_rate", shop.args(R"("rateE6":980000000)"))), "288711 100011000");
-    shop.call("update_import_rate", shop.args(R"("rateE6":943500000)"));
-    EXPECT_EQ(figures(shop.call("list_imports", R"({"view":"en_curso","query":""})"),
-                      {"/0/fob_minor", "/0/landed_clp", "/0/has_estimates"}),
-              "30000 288711 false");
-
-    shop.call("close_import", shop.args());
-    EXPECT_EQ(shop.refused("update_import_rate", shop.args(R"("rateE6":950000000)")),
-              "La importación está cerrada: su tipo de cambio ya no cambia");
-    EXPECT_EQ(figures(shop.call("mark_import_paid", shop.args(R"("note":"a 60 días")")),
-                      {"/stage", "/stage_history/3/from_stage", "/stage_history/3/to_stage", "/stage_history/3/note"}),
-              "cerrada null pagada a 60 días");
 }
 
 TEST(Imports, OnlyProductsThatKeepStockEnterIt) {
@@ -265,7 +217,7 @@ TEST(Imports, TwoWindowsReceiveTheSameGoodsOnce) {
                                at(call("add_supplier", R"({"input":{"name":"Sur"}})"), "/uid"), Importer::drills);
     for (int round = 0; round < 20; ++round) {
         json::value import = call("save_import", input);
-        string args = fmt::format(R"({{"uid":"{}","stage":"ordenada","date":"2025-03-13","lines":[[{},6000,null]]}})",
+        string args = fmt::format(R"({{"uid":"{}","stage":"ordenada","date":"2025-03-13","lines":[[{},6000]]}})",
                                   at(import, "/uid"), at(import, "/items/0/id"));
         call("set_import_stage", args);
         if (round % 2) args = patched(args, R"("lines":[])");

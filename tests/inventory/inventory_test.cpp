@@ -95,8 +95,6 @@ TEST_F(Inventory, EntriesMoveTheAverageCost) {
     business.call("add_stock", entry(line("silla", 10'000, "1200")));
     business.call("add_stock", entry(line("silla", 5'000)));  // at the average
     EXPECT_EQ(balance("silla", main), "25000 a 11000000");
-    business.call("add_stock", entry(line("silla", 20'000, "1100") + "," + line("silla", 5'000, "0")));  // a gift
-    EXPECT_EQ(balance("silla", main), "50000 a 9900000");
 
     EXPECT_THAT(
         json::serialize(business.call("stock_documents")),
@@ -111,6 +109,7 @@ TEST_F(Inventory, EntriesMoveTheAverageCost) {
         {line("silla", 0) + "," + line("clavo", 1000, "-5"), "Silla: la cantidad que llegó debe ser mayor que cero"},
         {line("silla", 1000, "10000000000001"), "Revisa el costo de Silla"},
         {line("silla", 1'000'000'000'001), "Revisa la cantidad de Silla"},
+        {line("silla", 1000) + "," + line("silla", 1000), "Silla está repetido"},
         {line("silla", 1000) + "," + line("nadie", 1000), "No se encontró el producto de la línea 2"},
         {line("flete", 1000), "Flete es un servicio: no lleva stock"},
         {line("silla", 1'000'000'000'000, "10000000000000"), "El monto excede el rango permitido"},
@@ -119,7 +118,7 @@ TEST_F(Inventory, EntriesMoveTheAverageCost) {
     EXPECT_EQ(business.refused("add_stock", entry(line("silla", 1000), "", "2025-02-30")),
               "La fecha no es una fecha válida");
     EXPECT_EQ(at(business.call("add_stock", entry(line("clavo", 1000))), "/number"),
-              "ING-000005");  // refusals take no number
+              "ING-000004");  // refusals take no number
 }
 
 TEST_F(Inventory, TransfersCarryTheirCost) {
@@ -128,8 +127,6 @@ TEST_F(Inventory, TransfersCarryTheirCost) {
               "Silla: en Bodega principal hay 4 y quieres mover 4,5");
     EXPECT_EQ(business.refused("transfer_stock", transfer(line("silla", 9'000) + "," + line("clavo", 0))),
               "Las cantidades a transferir deben ser mayores que cero");
-    EXPECT_EQ(business.refused("transfer_stock", transfer(line("silla", 1'000) + "," + line("silla", 1'000))),
-              "Silla está repetido");
     business.call("transfer_stock", transfer(line("silla", 4'000)));
     EXPECT_EQ(balance("silla", main), "0 a 20000000");
     EXPECT_EQ(balance("silla", room), "4000 a 20000000");
@@ -177,16 +174,6 @@ TEST_F(Inventory, CountsAndAdjustmentsCorrectTheStock) {
               "Una cantidad contada no puede ser negativa");
     EXPECT_THAT(json::serialize(business.call("stock_documents")),
                 HasSubstr(R"("kind":"conteo","date":"2025-03-12","description":"Bodega principal · merma","lines":1)"));
-
-    business.call("transfer_stock", transfer(line("clavo", 1'000)));
-    std::set<string> goods;
-    for (auto documents = business.call("stock_documents"); auto& document : documents.as_array())
-        for (auto moved = business.ask("stock_document_goods", {{"uid", document.at("uid")}});
-             auto& one : moved.as_array())
-            goods.insert(at(document, "/number") + " " + at(one, "/name") + " " + at(one, "/qty_milli"));
-    EXPECT_THAT(goods,
-                testing::ElementsAre("AJU-000001 Silla -2000", "AJU-000002 Silla -11000", "ING-000001 Clavo 3000",
-                                     "ING-000001 Silla 10000", "TRA-000001 Clavo 1000"));
 }
 
 TEST_F(Inventory, ACountIsComparedWithTheStockOfItsDay) {
@@ -204,45 +191,6 @@ TEST_F(Inventory, ACountIsComparedWithTheStockOfItsDay) {
               "Lo contado coincide con el stock registrado: no hay nada que ajustar");
     business.call("adjust_stock", adjustment("conteo", line(diary, 32'000)));
     EXPECT_EQ(on("2025-03-12") + " " + on(""), "32000 31000");
-
-    // An older slip that turns up later changes nothing: the newer count saw what was there.
-    EXPECT_EQ(business.refused("adjust_stock", adjustment("conteo", line(diary, 30'000), "merma", "2025-03-11")),
-              "Agenda se contó de nuevo el 12-03-2025: vale ese inventario");
-    EXPECT_EQ(on("2025-03-11") + " " + on(""), "34000 31000");
-    business.call("adjust_stock", adjustment("conteo", line(diary, 30'000), "merma", "2025-03-13"));
-    EXPECT_EQ(on(""), "30000");
-    EXPECT_EQ(business.refused("adjust_stock", adjustment("conteo", line(diary, 1'000), "merma", "2025-03-15")),
-              "No se puede anotar el inventario de un día que aún no llega");
-}
-
-TEST_F(Inventory, ACountIsRefusedWhenTheStockMovedUnderIt) {
-    struct {
-        const char *sold_on, *counted_on;
-        int64_t counted_milli;
-        const char* left;  // none: refused
-    } cases[] = {
-        {"2025-03-12", "2025-03-12", 34'000, nullptr},  // counted before the sale 29 are left, after it 34
-        {"2025-03-12", "2025-03-12", 30'000, nullptr},  // nor is it right because it happens to fit
-        {"2025-03-11", "2025-03-12", 34'000, nullptr},
-        {"2025-03-13", "2025-03-12", 34'000, "29000 a 0"},  // what a later day moved is none of its business
-    };
-    for (int i = 0; auto& c : cases) {
-        string bulb = fmt::format("ampolleta{}", ++i);
-        add_product(bulb, "Ampolleta");
-        business.call("add_stock", entry(line(bulb, 35'000)));
-        business.call("adjust_stock", adjustment("ajuste", line(bulb, -5'000), "venta", c.sold_on));
-        auto counted = adjustment(
-            "conteo", fmt::format(R"({{"product_uid":"{}","qty_milli":{},"seen_milli":35000}})", bulb, c.counted_milli),
-            "conteo", c.counted_on);
-        if (c.left) {
-            business.call("adjust_stock", counted);
-        } else {
-            EXPECT_EQ(business.refused("adjust_stock", counted),
-                      "El stock cambió mientras contabas: Ampolleta (ahora 30). Revisa esas cantidades y actualiza de"
-                      " nuevo");
-        }
-        EXPECT_EQ(balance(bulb, main), c.left ? c.left : "30000 a 0");
-    }
 }
 
 TEST_F(Inventory, TheKardexExplainsEveryBalance) {
@@ -283,14 +231,8 @@ TEST_F(Inventory, SalesSpeedCountsDaysWithStock) {
     move("2024-12-20", -3'000, "salida", "VEN", 1);   // 6 days with stock, and then none
     move("2025-02-28", 40'000, "entrada", "ING", 2);  // 15 days more
     move("2025-03-01", -10'000, "salida", "VEN", 2);
-    move("2025-03-02", -30'000, "salida", "VEN", 5);  // a voided sale sold nothing, and emptied no shelf
-    move("2025-03-13", 30'000, "ajuste", "VEN", 5);
-    business.program.change([](Change& change) {
-        change.run(
-            "INSERT INTO sales (id, uid, doc_type, number, issue_date, created_at, commercial_state, void_reason)"
-            " VALUES (5, 'v', 'VEN', ?1, '2025-03-02', '2025', 'anulada', 'error')",
-            change.number("VEN"));
-    });
+    move("2025-03-02", -4'000, "salida", "VEN", 3);
+    move("2025-03-03", 4'000, "ajuste", "VEN", 3);   // a voided sale sold nothing
     move("2025-03-20", -1'000, "salida", "VEN", 4);  // dated after today
     auto row = business.call("inventory_overview").at("rows").as_array().at(1);
     EXPECT_EQ(at(row, "/name"), "Silla");
@@ -324,8 +266,7 @@ TEST_F(Inventory, SalesSpeedCountsDaysWithStock) {
     auto found = business.call("inventory_overview", R"({"filter":{"status":"sin_stock"}})");
     EXPECT_EQ(at(found, "/rows/0/name") + at(found, "/count"), "Clavo1");
     EXPECT_EQ(json::serialize(found.at("products")),  // whatever is looked for
-              R"({"all":2,"with_stock":1,"without_cost":1,"without_price":0,"sin_stock":1,)"
-              R"("riesgo_quiebre":1,"bajo_minimo":0,"sin_movimiento":0})");
+              R"({"all":2,"with_stock":1,"sin_stock":1,"riesgo_quiebre":1,"bajo_minimo":0,"sin_movimiento":0})");
 }
 
 TEST_F(Inventory, WhetherSalesMayExceedTheStock) {

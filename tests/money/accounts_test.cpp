@@ -67,9 +67,6 @@ TEST(MoneyAccounts, MoneyMovesBetweenThem) {
     business.call("transfer_money", business.transfer(cash, bank, 400, R"(,"notes":" depósito ")"));
     EXPECT_EQ(business.balances(), "Caja -400, Banco 1400, Billetera 0");
     EXPECT_EQ(business.last_note(), "dinero.traspaso: Traspaso de Caja a Banco: 400");
-    EXPECT_EQ(business.refused("transfer_money", business.transfer(cash, bank, 400, R"(,"seen_minor":0)")),
-              "El saldo de Caja cambió mientras tenías esto abierto: era $0 y ahora es −$400. Revisa qué se registró y"
-              " confirma de nuevo");
 
     EXPECT_EQ(business.refused("archive_money_account", uid_args(cash)),
               "La cuenta tiene saldo: traspásalo a otra cuenta antes de archivarla");
@@ -100,11 +97,7 @@ TEST(MoneyAccounts, MoneyMovesBetweenThem) {
     EXPECT_EQ(business.refused("transfer_money", business.transfer(bank, "Proveedores del exterior", 0)),
               "El monto debe ser mayor que cero");
     for (int i : {1, 2}) business.call("transfer_money", business.transfer(bank, "Sueldos e impuestos", i));
-    business.call("transfer_money", business.transfer("Préstamos recibidos", bank, 500));
-    business.call("transfer_money", business.transfer(bank, "Préstamos recibidos", 200));
-    EXPECT_EQ(business.balances(),
-              "Banco 1277, Retiros de la dueña 20, Sueldos e impuestos 3, Préstamos recibidos -300, Billetera 0,"
-              " Caja* 0");
+    EXPECT_EQ(business.balances(), "Banco 977, Retiros de la dueña 20, Sueldos e impuestos 3, Billetera 0, Caja* 0");
 
     auto update = [&](int64_t opening) {
         business.call("update_money_account",
@@ -114,48 +107,7 @@ TEST(MoneyAccounts, MoneyMovesBetweenThem) {
     };
     EXPECT_EQ(update(1000), "cuenta.editar: Cuenta Banco Uno modificada");
     EXPECT_EQ(update(-5), "cuenta.editar: Cuenta Banco Uno modificada (saldo inicial 1000 → -5)");
-    EXPECT_THAT(business.balances(), testing::StartsWith("Banco Uno 272, "));
-}
-
-TEST(MoneyAccounts, ATransferIsUndoneOnce) {
-    MoneyBusiness business;
-    string cash = business.account("caja", "Caja", 900), bank = business.account("banco", "Banco");
-    auto flow = [&] { return business.value<string>("SELECT ifnull(group_concat(amount_minor), '') FROM cash_flow"); };
-    auto ledger = [&](const string& account) {
-        string all;
-        auto entries = business.call("account_ledger", uid_args(account));
-        for (auto& entry : entries.as_array())
-            all += at(entry, "/detail") + " " + at(entry, "/amount_minor") + " " + at(entry, "/status") +
-                   (at(entry, "/transfer_uid") == "null" ? "" : " may go") + "; ";
-        return all;
-    };
-    for (int64_t amount : {500, 500})
-        business.call("transfer_money", business.transfer(cash, "Retiros del dueño", amount));
-    business.call("transfer_money", business.transfer(cash, bank, 900));
-    string first = business.value<string>("SELECT uid FROM money_transfers ORDER BY id"),
-           last = business.value<string>("SELECT uid FROM money_transfers ORDER BY id DESC");
-    business.make_up(
-        "INSERT INTO bank_statements (uid, money_account_id, imported_at) SELECT 'e', id, '' FROM money_accounts"
-        " WHERE name = 'Banco';"
-        "INSERT INTO bank_statement_lines (uid, statement_id, money_account_id, line_date, description, amount_minor,"
-        " fingerprint, status, transfer_id) SELECT 'l', 1, money_account_id, '2025-03-14', 'Abono', 900, 'x',"
-        " 'conciliado', 3 FROM bank_statements");
-    business.call("undo_transfer", uid_args(first));
-    EXPECT_EQ(business.last_note(), "dinero.deshacer: Traspaso del 14-03-2025 deshecho: $500");
-    EXPECT_EQ(business.refused("undo_transfer", uid_args(first)), "Ese traspaso ya se deshizo");
-    EXPECT_EQ(business.refused("undo_transfer",
-                               uid_args(business.value<string>("SELECT uid FROM money_transfers ORDER BY id DESC"))),
-              "Ese traspaso ya se deshizo");
-    EXPECT_EQ(business.balances(), "Caja -500, Banco 900, Retiros del dueño 500");
-    EXPECT_EQ(flow(), "500");
-    EXPECT_EQ(ledger(business.value<string>("SELECT uid FROM money_accounts WHERE name LIKE 'Retiros%'")),
-              "A Caja · Deshace el traspaso -500 anulado; Desde Caja 500 vigente may go; Desde Caja 500 anulado; ");
-
-    business.call("transfer_money", business.transfer(bank, cash, 900));
-    business.call("archive_money_account", uid_args(bank));
-    business.call("undo_transfer", uid_args(last));
-    EXPECT_EQ(business.balances(), "Caja 1300, Banco -900, Retiros del dueño 500");
-    EXPECT_EQ(business.value<string>("SELECT status FROM bank_statement_lines"), "pendiente");
+    EXPECT_THAT(business.balances(), testing::StartsWith("Banco Uno -28, "));
 }
 
 TEST(MoneyAccounts, ALedgerTellsWhatEachMovementWasFor) {
@@ -203,12 +155,12 @@ TEST(MoneyAccounts, ALedgerTellsWhatEachMovementWasFor) {
                         at(entry, "/status"));
     EXPECT_THAT(lines,
                 testing::ElementsAre(
-                    "14 traspaso_salida Traspaso | A Banco · sobre | -8 null vigente",
-                    "14 traspaso_entrada Traspaso | Desde Banco | 7 null vigente",
                     "14 pago EGR-000004 | Importación IMP-1 · Gastos portuarios | -100 /comex/importacion/i1 vigente",
                     "14 pago EGR-000003 | Gasto GAS-1 · Arriendo marzo | -100 /dinero/gasto/g1 vigente",
                     "14 pago EGR-000002 | Pago COM-2 · Sol | -100 /compras/doc/c2 vigente",
                     "14 pago EGR-000001 | Pago Factura 77 · Sol | -100 /compras/doc/c1 vigente",
+                    "14 traspaso_entrada Traspaso | Desde Banco | 7 null vigente",
+                    "14 traspaso_salida Traspaso | A Banco · sobre | -8 null vigente",
                     "10 cobro PAG-000002 | Cobro VEN-2 · Cliente ocasional | 100 /ventas/v2 anulado",
                     "10 cobro PAG-000001 | Cobro VEN-1 · Ana | 100 /ventas/v1 vigente"));
     EXPECT_EQ(business.balances(), "Caja -301, Banco 1");  // what was voided does not count

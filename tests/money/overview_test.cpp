@@ -67,26 +67,11 @@ TEST(MoneyCalendar, LeavesOutTheOccurrenceThatWasSpent) {
     EXPECT_EQ(calendar(8), "2025-03-21");
     shop.annul_expense(near);
 
-    // Two windows proposed the same one: the second must not use up the next.
-    auto due = [&](string_view day) {
-        return show(shop.ask("recurring_due", {{"id", 1}, {"date", day}}), {"date", "taken"});
-    };
-    EXPECT_EQ(due("2025-03-13"), "2025-03-14 null");
-    json::object proposed{
-        {"recurring_id", 1}, {"recurring_due", "2025-03-14"}, {"date", "2025-03-13"}, {"paid_method", "Cheque"}};
-    auto paid = shop.spend(proposed);
-    EXPECT_EQ(due("2025-03-13"), "2025-03-21 2025-03-14");
-    EXPECT_EQ(shop.denied("register_expense", shop.spending(proposed)),
-              "El pago recurrente del 14-03-2025 ya se registró en otra ventana: revisa tus gastos antes de anotarlo"
-              " otra vez");
-    shop.annul_expense(paid);
-
-    // Of the 1st of each month. An expense halfway between two of them covers the earlier, and a second one the next;
-    // its own payment is still to come.
+    // Of the 1st of each month. An expense halfway between two of them covers the earlier, and a second one the next.
     shop.schedule({{"id", 1}, {"starts_on", "2025-02-01"}});
     EXPECT_EQ(calendar(80), "2025-04-01 | 2025-05-01 | 2025-06-01");
     vector<json::value> ahead;
-    for (auto left : {"2025-04-16 | 2025-05-01 | 2025-06-01", "2025-04-16 | 2025-04-16 | 2025-06-01"}) {
+    for (auto left : {"2025-05-01 | 2025-06-01", "2025-06-01"}) {
         ahead.push_back(shop.spend({{"recurring_id", 1}, {"date", "2025-04-16"}, {"paid_method", "Cheque"}}));
         EXPECT_EQ(calendar(80), left);
     }
@@ -131,48 +116,7 @@ TEST(MoneyOverview, LeavesOutWhatHasLeftTheBusiness) {
     transfer(shop.bank, wages, 400'000, "2025-03-11");
     EXPECT_EQ(show(shop.call("money_overview"), {"cash_minor", "in30_minor"}), "350000 350000");
     auto flow = shop.ask("report", {{"params", {{"id", "flujo_caja"}, {"from", "2025-03-01"}, {"to", "2025-03-14"}}}});
-    EXPECT_EQ(json::serialize(flow.at("rows").at(0)), R"(["2025-03",0,50000,400000,-350000,350000])");
-
-    // What never touched the till or the bank is no flow: paid with a private card, or moved between such places.
-    shop.spend({{"paid_method", "Tarjeta de crédito"}, {"paid_account_uid", taken}});
-    transfer("Préstamos recibidos", wages, 60'000, "2025-03-12");
-    transfer("Préstamos recibidos", shop.bank, 1000, "2025-03-12");
-    transfer(shop.bank, "Préstamos recibidos", 300, "2025-03-12");
-    flow = shop.ask("report", {{"params", {{"id", "flujo_caja"}, {"from", "2025-03-01"}, {"to", "2025-03-14"}}}});
-    EXPECT_EQ(json::serialize(flow.at("rows").at(0)), R"(["2025-03",0,51000,400300,-349300,350700])");
-    EXPECT_EQ(show(shop.call("money_overview"), {"cash_minor", "payable_minor", "loans_minor"}), "350700 0 60700");
-    EXPECT_EQ(at(shop.call("dashboard"), "/loans_minor"), "60700");
-}
-
-TEST(MoneyOverview, CountsWhatIsDatedLaterOnItsDay) {
-    Spender shop;
-    string sale = shop.sell_on_credit(200'000, "2025-03-01", "2025-03-31");
-    shop.ask("register_payment",
-             {{"uid", sale}, {"amountMinor", 200'000}, {"method", "Cheque"}, {"date", "2025-03-24"}});
-    shop.spend({{"date", "2025-03-14"}, {"total_minor", 1000}, {"paid_method", "Transferencia"}});
-    shop.spend({{"date", "2025-03-15"}, {"total_minor", 50'000}, {"paid_method", "Transferencia"}});
-    shop.ask("transfer_money", {{"input",
-                                 {{"from_uid", shop.bank},
-                                  {"to_uid", "Retiros del dueño"},
-                                  {"date", "2025-03-20"},
-                                  {"amount_minor", 30'000}}}});
-    const vector<string> figures = {"cash_minor", "later_minor", "receivable_minor", "in30_minor"};
-    EXPECT_EQ(show(shop.call("money_overview"), figures), "999000 120000 0 1119000");
-    EXPECT_EQ(show(shop.call("money_accounts"), {"name", "balance_minor", "later_minor"}),
-              "Banco 999000 120000 | Retiros del dueño 0 30000");
-    EXPECT_EQ(show(shop.ask("money_calendar", {{"days", 9}}), {"date", "kind", "party", "amount_minor"}),
-              "2025-03-15 pago Otros · ya registrado 50000 | 2025-03-20 pago Retiros del dueño · ya registrado 30000");
-    EXPECT_EQ(at(shop.ask("money_calendar", {{"days", 10}}), "/2/party"), "Ana Rojas · ya registrado");
-    auto home = shop.call("dashboard");
-    EXPECT_EQ(show(home.at("upcoming_payments"), {"date", "kind", "amount_minor"}),
-              "2025-03-15 pago 50000 | 2025-03-20 pago 30000 | 2025-03-24 cobro 200000");
-    EXPECT_EQ(at(home, "/alerts/0/detail"), "Necesitas $80.000 para cubrirlos.");
-    EXPECT_EQ(shop.refused("archive_money_account",
-                           json::serialize(json::object{{"uid", shop.value<string>("SELECT max(uid) FROM money_accounts"
-                                                                                   " WHERE is_outside(name)")}})),
-              "La cuenta tiene movimientos con fecha posterior a hoy: archívala después");
-    stop_clock(*parse_time("2025-03-24T15:00:00Z"));
-    EXPECT_EQ(show(shop.call("money_overview"), figures), "1119000 0 0 1119000");
+    EXPECT_EQ(json::serialize(flow.at("rows").at(0)), R"(["2025-03",50000,400000,-350000,350000])");
 }
 
 TEST(MoneyOverview, NamesTheFirstWeekOfTheLowestBalance) {

@@ -24,12 +24,16 @@ TEST(Payments, ReadTheMethodAsThePageNamesIt) {
 }
 
 struct Paying : TestBusiness {
-    explicit Paying(string_view kinds = "") {  // "banco caja*": with a star it is archived
+    Paying() {
         make_up(
             "INSERT INTO sales (uid, doc_type, number, issue_date, created_at)"
             " VALUES ('v', 'VEN', 'VEN-1', '2025-03-01', '');"
             "INSERT INTO receivables (sale_id, due_date, amount_minor) VALUES (1, '2025-03-01', 1000);");
-        if (!kinds.empty()) make_up("DELETE FROM money_accounts");
+    }
+    void accounts(string_view kinds) {  // "banco caja*": with a star it is archived
+        make_up(
+            "DELETE FROM payment_allocations; DELETE FROM payments; DELETE FROM money_accounts;"
+            "UPDATE receivables SET paid_minor = 0, status = 'abierta'");
         std::istringstream words{string(kinds)};
         for (string kind; words >> kind;) {
             bool archived = kind.ends_with('*');
@@ -51,6 +55,7 @@ struct Paying : TestBusiness {
 };
 
 TEST(Payments, TakeTheAccountThatFitsTheMethod) {
+    Paying business;
     struct Case {
         const char *accounts, *cash, *rest;
     };
@@ -61,14 +66,14 @@ TEST(Payments, TakeTheAccountThatFitsTheMethod) {
              {"banco", "banco", "banco"},
              {"caja", "caja", "caja"},
              {"caja*", "Caja", "Caja"},  // a new one
-             {" ", "Caja", "Caja"},
+             {"", "Caja", "Caja"},
          }) {
-        Paying business(accounts);
+        business.accounts(accounts);
         EXPECT_EQ(business.pay("Efectivo"), cash) << accounts;
         EXPECT_EQ(business.pay("Tarjeta de débito", ""), rest) << accounts;
         EXPECT_LE(business.value<int64_t>("SELECT count(*) FROM money_accounts WHERE name = 'Caja'"), 1);
     }
-    Paying business("banco caja*");
+    business.accounts("banco caja*");
     EXPECT_EQ(business.pay("Efectivo", "banco"), "banco");
     EXPECT_EQ(refusal([&] { business.pay("Efectivo", "caja"); }), "la cuenta caja está archivada");
     EXPECT_EQ(refusal([&] { business.pay("Efectivo", "nadie"); }), "no se encontró la cuenta de dinero");

@@ -40,7 +40,6 @@ PayrollParams params(Draw& draw) {
                                          draw.between(24, 31)}),
         .apv_b_cap_uf_e4 = figure(draw, 10'000, 500'000),
     };
-    if (draw.chance(5)) params.employer.clear();
     params.tax_brackets = {{135'000, 0},
                            {300'000, 40'000, 5400},
                            {500'000, 80'000, 17'400},

@@ -162,17 +162,10 @@ TEST(Lre, SaysWhatItLacks) {
     EXPECT_THAT(texts(book.at("warnings"), {""}),
                 ElementsAre("Beto: trabajó 20 de 30 días. Si tuvo licencia médica, completa a mano la columna 1116:"
                             " también debes tu parte de las cotizaciones por esos días.",
-                            "Caro: terminó este mes; falta la causal de término. Elígela en su ficha.",
+                            "Caro: terminó este mes; falta la causal de término." + cure,
                             "Caro: terminó este mes" + settlement));
     auto lines = read_book(at(book, "/content"));
     EXPECT_EQ(lines.at(0).at(1107) + " " + lines.at(1).at(1107), "201 101");
-
-    auto card = [&](const char* changes) { business.call("save_worker", business.worker_args(changes, 3)); };
-    auto cause = [&] { return read_book(at(business.of_march("lre"), "/content")).at(1).at(1104); };
-    card(R"({"name":"Caro","end_date":"2025-03-20","terms":{"end_cause":"renuncia"}})");
-    EXPECT_EQ(cause(), "4");
-    card(R"({"name":"Caro","end_date":"2025-09-20","terms":{"end_cause":"desahucio"}})");  // came back and left again
-    EXPECT_EQ(cause(), "");
 }
 
 }  // namespace

@@ -85,8 +85,6 @@ TEST(Payslips, AnEmittedOneStaysAsItWasUntilItIsVoided) {
     EXPECT_THAT(texts(json::array{business.of_march("payroll")}, {"/voided", "/rows/0/status"}),
                 ElementsAre("1: nueva"));
 
-    EXPECT_EQ(business.call("payslip", business.slip_args(ana)).at("month"), emitted.at("month"));
-
     EXPECT_EQ(at(business.prepare(ana, "{}"), "/id"), "2");
     EXPECT_EQ(at(business.call("discard_payslip", business.slip_args(ana)), "/status"), "nueva");
     EXPECT_EQ(business.call("payslip_by_id", R"({"id":1})"), voided);
@@ -118,12 +116,12 @@ TEST(Payslips, ADeclaredF29HoldsThosePaidInItsMonth) {
     business.call("emit_payslip", business.slip_args(beto, R"("payDate":"2025-04-30")"));
 
     View view(business.program.company());
-    auto found = [&](string first, string last) { return costs_of_or_paid_in(view, first, last); };
+    auto found = [&](string first, string last) { return payslips_of_or_paid_in(view, first, last).readable; };
     EXPECT_EQ(found("2025-03", "2025-04").size(), 2u);
     EXPECT_EQ(found("2024-01", "2025-02").size(), 0u);
     ASSERT_EQ(found("2025-04", "2025-04").size(), 1u);
-    EXPECT_EQ(found("2025-04", "2025-04")[0].net_paid_minor, 490'920);
-    EXPECT_EQ(found("2025-04", "2025-04")[0].contributions_minor, 109'080 + 36'660);
+    EXPECT_EQ(found("2025-04", "2025-04")[0].net_paid(), 490'920);
+    EXPECT_EQ(found("2025-04", "2025-04")[0].contributions(), 109'080 + 36'660);
 }
 
 // What the payslips leave owed to others is one figure on every screen. The allowance is set off against it.
@@ -257,8 +255,6 @@ TEST(Severance, TakesTheIndicatorsOfTheMonthBeforeAndTheirUf) {
     business.indicators("2025-02", R"({"severance":{"uf_e2":3900000}})");
     EXPECT_EQ(settled(), "2025-02: 4150000: 4000000: 0: 3510000: true");
     EXPECT_EQ(rules_of(), "La UF y las reglas de este finiquito son las de febrero 2025.");
-    business.indicators("2025-04", R"({"severance":{"holidays":["2025-04-18"]}})");
-    EXPECT_EQ(at(business.call("severance", args("{}")), "/input/rules/holidays"), R"(["2025-04-18"])");
 
     EXPECT_EQ(business.refused("severance", args(R"({"cause":null})")), "Elige la causal de término");
     EXPECT_EQ(business.refused("severance", args(R"({"pending_vacation_days_e2":100001})")),
@@ -267,7 +263,7 @@ TEST(Severance, TakesTheIndicatorsOfTheMonthBeforeAndTheirUf) {
         EXPECT_EQ(business.refused("severance", args(pay)), "La remuneración no puede ser negativa");
     EXPECT_THAT(at(business.call("severance", args(R"({"deductions":[["Préstamo",90000000,null]]})")), "/result/notes"),
                 HasSubstr("Los descuentos superan lo que corresponde pagar"));
-    for (auto date : {R"({"end_date":"0001-01-01"})", R"({"end_date":"2026-03-14"})"})
+    for (auto date : {R"({"end_date":"0001-01-01"})", R"({"end_date":"9999-12-31"})"})
         EXPECT_THAT(at(business.call("severance", args(date)), "/result/notes/0/text"),
                     StartsWith("Faltan los indicadores del mes anterior"));
 }

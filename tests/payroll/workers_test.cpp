@@ -53,8 +53,6 @@ TEST(Workers, WhatCannotBeRightIsRefused) {
              {R"({"terms":{"family_loads":20,"invalid_loads":11}})", "Revisa el número de cargas familiares"},
              {R"({"terms":{"apv":{"regime":"b"}}})", "Ingresa el monto del APV (en pesos o en UF)"},
              {R"({"terms":{"region":17}})", "Revisa la región (1 a 16) y el código de discapacidad (0 a 3)"},
-             {R"({"terms":{"region":1,"comuna":13101}})", "La comuna 13101 no es de esa región: revisa su código"},
-             {R"({"terms":{"comuna":101}})", "La comuna 101 no es de esa región: revisa su código"},
              {R"({"terms":{"items":[{"label":" Bono ","amount":-1}]}})", "El haber «Bono» no puede ser negativo"},
              {R"({"terms":{"deductions":[{"label":" ","amount":1}]}})",
               "Cada descuento necesita un nombre (hasta 80 caracteres)"},

@@ -24,7 +24,7 @@ TEST(Suppliers, AreCheckedStoredAndAudited) {
         return fmt::format(R"({{"uid":"{}","input":{}}})", at(supplier, "/uid"), input);
     };
     EXPECT_EQ(business.refused("update_supplier", update(luna, R"({"name":"Otra","rut":"6K"})")),
-              "Ya existe un registro con el mismo RUT: Sol");
+              "Ya existe un registro con el mismo RUT");
     EXPECT_EQ(at(business.call("update_supplier", update(sol, R"({"name":"Sol","rut":"6-K"})")), "/email"), "null");
     EXPECT_EQ(
         json::parse(business.value<string>("SELECT before_json FROM audit_log WHERE action = 'proveedor.editar'")),
@@ -42,17 +42,13 @@ TEST(Suppliers, TheirPageCountsRegisteredPurchases) {
         " void_reason, created_at)"
         " SELECT 'c' || i, 'COM-' || i, 1, date('2025-03-01', i || ' days'), iif(i = 10, 'anulada', 'registrada'),"
         " 1000, 100, 'x', '' FROM n;"
-        "INSERT INTO payables (source_type, source_id, supplier_id, due_date, amount_minor, paid_minor, status)"
-        " SELECT 'COM', id, 1, issue_date, 1000, 100, iif(status = 'anulada', status, 'abierta') FROM purchases"
-        " UNION ALL VALUES ('GAS', 1, 1, '2025-03-01', 70, 0, 'abierta'), ('IMP', 1, 1, '2025-03-01', 9, 2, 'abierta'),"
-        "  ('IMP', 2, NULL, '2025-03-01', 5, 0, 'abierta');"
         "INSERT INTO purchase_orders (uid, number, supplier_id, order_date, created_at)"
         " VALUES ('o', 'OC-1', 1, '2025-03-01', '')");
     string args = fmt::format(R"({{"uid":"{}"}})", uid);
     auto supplier = business.call("supplier", args);
     EXPECT_EQ(at(supplier, "/purchases_count") + " " + at(supplier, "/purchased_minor") + " " +
                   at(supplier, "/payable_minor") + " " + at(supplier, "/last_purchase_date"),
-              "9 9000 8177 2025-03-10");
+              "9 9000 8100 2025-03-10");
     EXPECT_EQ(
         at(supplier, "/purchases/0/number") + at(supplier, "/purchases/7/number") + at(supplier, "/orders/0/status"),
         "COM-9COM-2borrador");

@@ -64,46 +64,14 @@ TEST(Alerts, WhatIsOwedEitherWay) {
     shop.product("mesa", 0, 0, 0);
     for (int late : {1, 0, -7, -8}) shop.buy("2025-01-02", "mesa", 10'000, ago(late));
     EXPECT_EQ(shop.alert("pagos_vencidos"),
-              (Lines{"alta|1 pago atrasado|1|11900", "Suman $11.900. Si algo ya está pagado, anótalo.",
+              (Lines{"alta|1 pago atrasado|1|11900", "Debes $11.900 que ya vencieron a proveedores o en gastos.",
                      "Sur · COM-000001|$11.900 · 13-03-2025"}));
     EXPECT_EQ(shop.alert("pagos_proximos").front(), "media|2 pagos vencen en los próximos 7 días|2|23800");
     EXPECT_THAT(shop.alert("caja_negativa").at(1), HasSubstr("la semana del 21-03-2025 quedarías en −$38.000."));
 
     EXPECT_EQ(at(shop.call("alerts"), "/1/href"), "/dinero?tab=por_cobrar");
-    // What is below zero today is said too, and with it the forecast.
-    shop.ask("create_money_account", {{"input", {{"kind", "banco"}, {"name", "Banco"}, {"opening_minor", -884'227}}}});
-    EXPECT_EQ(shop.alert("caja_negativa"),
-              (Lines{"alta|Banco está en negativo|1|-884227",
-                     "Le falta $884.227. Con lo que debes pagar, la semana del 21-03-2025 quedarías en −$922.227."
-                     " Si en tu cartola no es así, falta anotar un cobro o un traspaso.",
-                     "Banco|−$884.227"}));
     shop.forbid("dinero.ver");
     EXPECT_EQ(at(shop.call("alerts"), "/0/href"), "/ventas?tab=por_cobrar");
-}
-
-TEST(Alerts, AMonthIsLateOnceItsDayHasPassedWithoutADeclaration) {
-    Watched shop;
-    auto late = [&] { return shop.alert("f29_atrasado"); };
-    auto page_says = [&](string_view month) {
-        return at(shop.call("f29", fmt::format(R"({{"period":"{}"}})", month)), "/is_late");
-    };
-    for (auto day : {"2024-11-30", "2025-02-28"}) shop.sell(day, shop.free_line("Obra", 10));
-    EXPECT_EQ(late(), Lines{});  // nothing was done in January, and February has until the 20th
-    shop.sell("2025-01-01", shop.free_line("Obra", 10));
-    EXPECT_EQ(late().front(), "alta|El F29 de enero 2025 sigue sin declarar|1|-");
-    shop.sell("2024-12-31", shop.free_line("Obra", 10));
-    stop_clock(*parse_time("2025-03-21T15:00:00Z"));
-    EXPECT_EQ(late().front(), "alta|4 F29 siguen sin declarar|4|-");
-    shop.call("save_f29_inputs", R"({"period":"2025-02","inputs":{"manual":{"151":500}}})");
-    EXPECT_EQ(shop.alert("pagos_vencidos").back(),
-              "según su borrador, sin las ventas por documentar · F29 febrero 2025|$500 · 20-03-2025");
-    shop.call("mark_f29_declared", R"({"period":"2025-01","declared77":0,"declared91":0})");
-    shop.call("reopen_f29", R"({"period":"2025-01","reason":"rectifico"})");
-    EXPECT_EQ(late().back(), "febrero 2025|venció el 20-03-2025");
-    EXPECT_EQ(late().size(), 2u + 1);
-    EXPECT_EQ(shop.alert("f29_rectificar").front(), "alta|Revisa el F29 de enero 2025|1|-");
-    EXPECT_EQ(shop.alert("f29_rectificar").back(), "enero 2025|reabierto · habías declarado $0");
-    EXPECT_EQ(page_says("2025-01") + page_says("2025-02") + page_says("2025-03"), "falsetruefalse");
 }
 
 TEST(Alerts, ABudgetIsPassedByWhatIsSpentUpToToday) {
@@ -174,36 +142,6 @@ TEST(Alerts, MarginsAndPricesAtTheirThresholds) {
                      "perdida · Sur|$1.000 → $2.000 (+100,0 %)", "bajo · Sur|$1.000 → $1.051 (+5,1 %)"}));
 }
 
-TEST(Alerts, WhatWasBoughtAndHasNoPriceYet) {
-    Watched shop;
-    shop.product("mesa", 1000, 0, 0);
-    shop.call("register_purchase",
-              fmt::format(R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-14","receive_stock":true,"lines":[
-                  {{"description":"Jugo","qty_milli":24000,"unit_cost_minor":487,"taxable":true,
-                    "creates_product":true}},
-                  {{"description":"Flete","qty_milli":1000,"unit_cost_minor":900,"taxable":true}}]}}}})",
-                          shop.supplier));
-    EXPECT_EQ(shop.alert("sin_precio"), (Lines{"info|1 producto no tiene precio de venta|1|-",
-                                               "En una venta saldrían a $0: ponles precio antes.", "Jugo|hay 24 un"}));
-    EXPECT_EQ(each(shop.call("search_products", R"({"query":"","filter":{"view":"sin_precio"}})"), {"name"}),
-              Lines{"Jugo"});
-    shop.forbid("productos.editar");
-    EXPECT_EQ(shop.alert("sin_precio"), Lines{});
-}
-
-TEST(Alerts, SalesThatNobodyEffected) {
-    Watched shop;
-    shop.draft(shop.free_line("Obra", 10), "", ago(0));
-    shop.sell(ago(1), shop.free_line("Obra", 10));
-    EXPECT_EQ(shop.alert("borradores"), Lines{});
-    shop.draft(shop.free_line("Obra", 10), "", ago(1));
-    shop.draft(shop.free_line("Obra", 10), R"(,"customer_uid":"u-ana")", ago(2));
-    auto told = shop.alert("borradores");
-    EXPECT_EQ(told.front(), "media|2 ventas siguen en borrador|2|-");
-    EXPECT_THAT(told.at(2), HasSubstr(" · Cliente ocasional|13-03-2025"));
-    EXPECT_THAT(told.at(3), HasSubstr(" · Ana Rojas|12-03-2025"));
-}
-
 TEST(Alerts, ImportsOnTheirWay) {
     Watched shop;
     shop.import("IMP-1", "ordenada");
@@ -226,8 +164,8 @@ TEST(Alerts, TheUrgentComeFirstAndEachUserSeesHisOwn) {
         shop.client(fmt::format("c{}", i));
         shop.sell(ago(3), shop.line("caro", 1, 1000), fmt::format("c{}", i), ago(2));
     }
-    EXPECT_EQ(shop.kinds(), (Lines{"caja_negativa", "cobros_vencidos", "f29_atrasado", "margen_bajo", "pagos_proximos",
-                                   "documentar", "detenidos", "clientes_riesgo"}));
+    EXPECT_EQ(shop.kinds(), (Lines{"caja_negativa", "cobros_vencidos", "margen_bajo", "pagos_proximos", "documentar",
+                                   "detenidos", "clientes_riesgo"}));
     EXPECT_EQ(shop.alert("cobros_vencidos").size(), 2u + 5);
     EXPECT_EQ(shop.alert("clientes_riesgo").back(), "Ana Rojas|hace 40 d");
     EXPECT_EQ(shop.call("dashboard").at("alerts"), shop.call("alerts"));

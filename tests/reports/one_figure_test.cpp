@@ -40,6 +40,7 @@ struct Screens : TestBusiness {
         auto at_hand = [](auto& account) {
             return at(account, "/name") == "Retiros del dueño" ? 0 : number(account, "/balance_minor");
         };
+        const int64_t payroll = total("utilidad", "rem");
         return {
             {"sales",
              {number(home, "/month_sales_minor"), number(home, "/series/11/sales_minor"),
@@ -55,13 +56,15 @@ struct Screens : TestBusiness {
             {"expenses",
              {number(home, "/month_expenses_minor"), total("gastos_categoria", "neto"), total("utilidad", "gastos"),
               number(month, "/fixed_minor") + number(month, "/variable_minor")}},
-            {"profit",
-             {number(home, "/month_profit_minor"), total("utilidad", "utilidad"), number(month, "/profit_minor")}},
+            {"profit", {number(home, "/month_profit_minor"), total("utilidad", "utilidad")}},
+            {"profit before materials",
+             {number(month, "/profit_minor"),
+              total("ventas_periodo", "margen") - total("utilidad", "gastos") - payroll}},
             {"payslips to emit",
              {number(home, "/payslips_to_emit"),
               std::ssize(call("previred", R"({"period":"2025-03"})").at("pending").as_array())}},
             {"materials", {number(month, "/materials_minor"), total("utilidad", "materiales")}},
-            {"cost of goods", {total("utilidad", "costo"), number(month, "/cost_minor"), posted("5.1.01")}},
+            {"cost of goods", {total("utilidad", "costo"), posted("5.1.01")}},
             {"purchases",
              {number(home, "/month_purchases_minor"),
               total("compras_proveedor", "neto") + total("compras_proveedor", "exento")}},

@@ -108,7 +108,7 @@ TEST(Reports, SalesByCustomerProductAndCategory) {
     shop.sell("2025-04-02", shop.line("banca", 1, 700));
     for (auto id : {"ventas_categoria", "utilidad", "estado_resultados", "balance_comprobacion", "balance_general"})
         EXPECT_THAT(at(shop.report(id, "2025-04-01", "2025-04-30"), "/notes"),
-                    HasSubstr("Sin el costo de 1 venta ($700 vendidos)"))
+                    HasSubstr("Incluye $700 de productos que al venderse aún no tenían costo"))
             << id;
 
     shop.forbid("costos.ver");
@@ -147,41 +147,15 @@ TEST(Reports, ProfitAndBreakEven) {
                                  "Venta necesaria al mes (media)|225002|success", "Venta necesaria al día|7397|-",
                                  "Margen sobre la venta|400000|-"}));
 
-    // Who still lacks his payslip, and what else is dated in the rest of the month.
-    shop.make_up(
-        "INSERT INTO workers (rut, name, start_date, created_at, updated_at)"
-        " VALUES ('27', 'Leo', '2025-01-01', '', '')");
-    for (auto id : {"utilidad", "punto_equilibrio"})
-        EXPECT_THAT(json::serialize(shop.report(id, "2025-02-01").at("notes")),
-                    HasSubstr("Sin 1 liquidación por emitir (marzo 2025): su costo todavía no está descontado."));
-    shop.call("register_expense", R"({"input":{"category_id":1,"date":"2025-03-20","description":"Luz",)"
-                                  R"("total_minor":5000,"tax_included":false}})");
-    EXPECT_EQ(at(shop.report("estado_resultados"), "/notes/2"),
-              "No incluye lo demás que este mes tiene fecha posterior al 14-03-2025: cambia el resultado en −$5.000.");
-
     shop.forbid("remuneraciones.ver");
     profit = shop.report("utilidad");
-    EXPECT_EQ(kpis(profit).back(), "Utilidad|380000|-");
+    EXPECT_EQ(kpis(profit).back(), "Utilidad|380000|success");
     EXPECT_EQ(profit.at("notes").as_array().back(), "Sin permiso para ver remuneraciones: no se incluyen.");
 
     shop.sell("2025-01-05", shop.line("mesa", 1, 500'000));
     auto losing = shop.report("punto_equilibrio", "2025-01-01", "2025-01-31");
     EXPECT_EQ(kpis(losing).back(), "Margen sobre la venta|-200000|-");
     EXPECT_THAT(at(losing, "/notes/1"), HasSubstr("vendes bajo el costo"));
-}
-
-TEST(Reports, WhatIsBoughtForAWorkVariesWithTheSales) {
-    Trade shop;
-    shop.sell("2025-03-05", Trade::free_line("Baño", 1'000'000));
-    shop.buy("2025-03-04", "Cerámica", 250'000, "2025-12-31", false);
-    shop.spend("2025-03-06", "Arriendo", 900'000);
-    auto even = shop.report("punto_equilibrio");
-    EXPECT_EQ(table(even).back(), "Total|1000000|900000|1200000|-200000|833333");
-    EXPECT_EQ(kpis(even).back(), "Margen sobre la venta|750000|-");
-    EXPECT_EQ(kpis(shop.report("utilidad")).back(), "Pérdida|150000|danger");
-    EXPECT_EQ(cells(shop.call("expense_insights", R"({"months":3})"),
-                    {"margin_ppm", "break_even_minor", "coverage_ppm", "avg_profit_minor"}),
-              "750000|1200000|833333|-150000");
 }
 
 TEST(Reports, PurchasesExpensesAndVat) {
@@ -203,8 +177,7 @@ TEST(Reports, PurchasesExpensesAndVat) {
     auto vat = shop.report("iva", "2025-01-01");
     EXPECT_EQ(table(vat), (Lines{"2025-01|190|0|0|0|190", "2025-02|0|190|0|0|-190", "2025-03|855|1900|133|0|-1178",
                                  "Total|1045|2090|133|0|-1178"}));
-    EXPECT_EQ(kpis(vat).at(2), "IVA a pagar (estimado)|190|warning");
-    EXPECT_EQ(kpis(vat).back(), "Remanente (estimado)|1368|success");  // not less what January paid
+    EXPECT_EQ(kpis(vat).back(), "Remanente (estimado)|1178|success");
     EXPECT_EQ(kpis(shop.report("iva", "2025-01-01", "2025-01-31")).back(), "IVA a pagar (estimado)|190|warning");
 }
 

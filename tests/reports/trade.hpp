@@ -35,8 +35,7 @@ struct Trade : Shop {
                bool has_card = true) {
         return at(call("register_purchase",
                        fmt::format(R"({{"input":{{"supplier_uid":"{0}","issue_date":"{1}","due_date":"{2}",
-                           "confirmed":true,"receive_stock":false,"lines":[{{"product_uid":{5},
-                           "description":"{3}","qty_milli":1000,
+                           "receive_stock":false,"lines":[{{"product_uid":{5},"description":"{3}","qty_milli":1000,
                            "unit_cost_minor":{4},"taxable":true}}]}}}})",
                                    supplier, date, due, product, price, has_card ? '"' + product + '"' : "null")),
                   "/uid");

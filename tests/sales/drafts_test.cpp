@@ -57,8 +57,7 @@ TEST(SaleDraft, EditingReplacesTheLinesAndKeepsTheNumber) {
     EXPECT_THAT(history(sale), ElementsAre("Creada como borrador", "Borrador modificado"));
     shop.effect(uid);
     EXPECT_EQ(shop.refused("save_sale", edit),
-              "Una venta efectuada no se modifica: anúlala con motivo y crea una nueva."
-              " VEN-000001 fue efectuada el 14-03-2025");
+              "Una venta efectuada no se modifica: anúlala con motivo y crea una nueva");
 }
 
 TEST(SaleTerms, KeepWhatBelongsToTheFormOfPayment) {
@@ -67,20 +66,17 @@ TEST(SaleTerms, KeepWhatBelongsToTheFormOfPayment) {
             return to_json(check_terms(from_json<SaleTerms>(terms), "2024-12-20"));
         } catch (const Error& error) { return error.text; }
     };
-    auto form = [](string_view payment, string_view rest, string_view account = "null") {
-        return fmt::format(R"({{"payment":"{}",{},"account_uid":{},"references":[],"receiver":null}})", payment, rest,
-                           account);
+    auto form = [](string_view payment, string_view rest) {
+        return fmt::format(R"({{"payment":"{}",{},"references":[],"receiver":null}})", payment, rest);
     };
     struct {
         string given, outcome;
     } cases[] = {
-        {R"({"payment":" Tarjeta ","card":"Credito","bank":"B","operation":" 7 ","account_uid":"b",)"
-         R"("transfer_date":"2024-12-23"})",
-         form("tarjeta",
-              R"("card":"debito","credit_days":null,"due_date":null,"bank":null,"transfer_date":"2024-12-23",)"
-              R"("operation":"7")",
-              R"("b")")},
-        {R"({"payment":"credito","account_uid":"b"})",
+        {R"({"payment":" Tarjeta ","card":"Credito","bank":"B","operation":" 7 "})",
+         form(
+             "tarjeta",
+             R"("card":"debito","credit_days":null,"due_date":null,"bank":null,"transfer_date":null,"operation":"7")")},
+        {R"({"payment":"credito"})",
          form("credito", R"("card":null,"credit_days":30,"due_date":"2025-01-19","bank":null,"transfer_date":null,)"
                          R"("operation":null)")},
         {R"({"bank":"B","credit_days":5})",

@@ -33,15 +33,12 @@ TEST(Quotes, BecomeASaleOnceAtTheQuotedPrice) {
 
     EXPECT_EQ(shop.refused("convert_quote", Shop::of(uid)), "Esta cotización ya se convirtió en venta");
     EXPECT_EQ(shop.refused("set_quote_status", fmt::format(R"({{"uid":"{}","status":"enviada"}})", uid)),
-              "Esta cotización ya no cambia de estado: COT-000001 se convirtió en venta el 14-03-2025");
+              "Esta cotización ya no cambia de estado");
     EXPECT_EQ(shop.value<int64_t>("SELECT count(*) FROM sales"), 1);
     EXPECT_EQ(states(shop.effect(at(sale, "/uid"))), "efectuada pagada pendiente");
     shop.annul(at(sale, "/uid"));
     quote = shop.call("quote", Shop::of(uid));
     EXPECT_EQ(at(quote, "/sale_number") + " " + at(quote, "/sale_total_minor"), "VEN-000001 null");
-    shop.draft(Shop::line("Silla", 1, 900), fmt::format(R"(,"replaces_uid":"{}")", at(sale, "/uid")));
-    quote = shop.call("quote", Shop::of(uid));
-    EXPECT_EQ(at(quote, "/sale_number") + " " + at(quote, "/sale_total_minor"), "VEN-000002 1071");
 }
 
 TEST(Quotes, ForSomebodyWithoutACustomerFile) {
@@ -56,27 +53,6 @@ TEST(Quotes, ForSomebodyWithoutACustomerFile) {
     EXPECT_EQ(at(sale, "/notes"), "Interesado: Luis Soto\nCon flete");
 }
 
-TEST(Quotes, ChangedSinceTheirCustomerGotThemSaySoUntilTheyAreMarkedAnew) {
-    QuoteShop shop;
-    shop.product("Silla", 500, 0, 0);
-    string uid = shop.quote(R"("customer_uid":"u-ana")", Shop::line("Silla", 1, 500));
-    auto saved = [&](int chairs) {
-        return at(shop.call("save_quote", fmt::format(R"({{"input":{{"customer_uid":"u-ana","issue_date":"2025-03-10",)"
-                                                      R"("lines":[{}]}},"uid":"{}"}})",
-                                                      Shop::line("Silla", chairs, 500), uid)),
-                  "/outdated");
-    };
-    EXPECT_EQ(saved(2), "false");
-    for (auto [status, chairs] : {std::pair("enviada", 3), {"aceptada", 4}}) {
-        EXPECT_EQ(at(shop.status(uid, status), "/outdated"), "false");
-        EXPECT_EQ(saved(chairs - 1), "false");  // as it was
-        EXPECT_EQ(saved(chairs), "true");
-        EXPECT_EQ(saved(chairs), "true");
-    }
-    shop.call("convert_quote", Shop::of(uid));
-    EXPECT_EQ(at(shop.call("quote", Shop::of(uid)), "/outdated"), "false");
-}
-
 TEST(Quotes, ExpireWhileNobodyHasAnswered) {
     QuoteShop shop;
     shop.product("Silla", 500, 0, 0);
@@ -88,7 +64,7 @@ TEST(Quotes, ExpireWhileNobodyHasAnswered) {
     EXPECT_EQ(at(shop.status(yesterday, "aceptada"), "/status"), "aceptada");
     shop.status(today, "rechazada");
     EXPECT_EQ(shop.refused("convert_quote", Shop::of(today)),
-              "Una cotización anulada o rechazada no se puede convertir: COT-000002 fue rechazada el 14-03-2025");
+              "Una cotización anulada o rechazada no se puede convertir");
     EXPECT_EQ(shop.refused("set_quote_status", fmt::format(R"({{"uid":"{}","status":"vencida"}})", today)),
               "Estado de cotización no válido");
 }

@@ -64,11 +64,6 @@ TEST_F(ShipmentsTest, BelongToTheHistoryOfTheirSale) {
     EXPECT_EQ(business.call("shipments", R"({"saleUid":"v"})").as_array().size(), 1);
     EXPECT_EQ(at(business.call("shipments", R"({"saleUid":""})"), "/0/number"), "ENV-000002");
     EXPECT_EQ(business.refused("shipments", R"({"saleUid":"z"})"), "No se encontró la venta");
-
-    business.call("void_sale", R"({"uid":"v","reason":"Desistió"})");
-    EXPECT_EQ(business.refused("save_shipment", args(R"("sale_uid":"v")")),
-              "Una venta anulada no se envía: VEN-1 fue anulada el 14-03-2025");
-    EXPECT_EQ(at(save(R"("sale_uid":"v","status":"no_entregado")", at(shipment, "/uid")), "/sale_voided"), "true");
 }
 
 }  // namespace

@@ -66,9 +66,9 @@ struct Shop : TestBusiness {
         return call("effect_sale", effecting(uid, mode, method, due));
     }
     json::value collect(const string& uid, int64_t amount) { return call("register_payment", collecting(uid, amount)); }
-    static string collecting(const string& uid, int64_t amount, string_view more = "") {
-        return fmt::format(R"({{"uid":"{}","amountMinor":{},"method":"Transferencia","date":"2025-03-14"{}}})", uid,
-                           amount, more);
+    static string collecting(const string& uid, int64_t amount) {
+        return fmt::format(R"({{"uid":"{}","amountMinor":{},"method":"Transferencia","date":"2025-03-14"}})", uid,
+                           amount);
     }
     json::value sale(const string& uid) { return call("sale", of(uid)); }
     json::value annul(const string& uid) {

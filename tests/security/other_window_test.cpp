@@ -47,15 +47,6 @@ TEST_F(SecondWindow, SignsOutWhoWasDeactivated) {
     EXPECT_EQ(tries("login", R"({"username":"dueno","password":"secreta1"})"), "ok");
 }
 
-TEST_F(SecondWindow, TakesTheNewNameOfTheBusiness) {
-    call("update_business", R"({"patch":{"name":"Antigua","profile":"empresa"
-}
-})");
-    EXPECT_EQ(tries("session_info"), "ok");
-    EXPECT_EQ(second.company().name, "Antigua");
-    EXPECT_EQ(second.company().profile, CompanyProfile::empresa);
-}
-
 TEST_F(SecondWindow, KeepsHerRightsWhenAListOfThemIsRefused) {
     auto granting = [&](string_view rights) {
         return refused("update_role_permissions", fmt::format(R"({{"role":"ventas","permissions":{}}})", rights));

@@ -1,5 +1,4 @@
 #include "areas/stock/movements.hpp"
-#include "areas/stock/costs.hpp"
 #include "areas/stock/reservations.hpp"
 #include "support.hpp"
 
@@ -27,7 +26,7 @@ struct Stock : testing::Test {
     }
     bool void_sale() {
         return business.program.change(
-            [](Change& change) { return return_stock(change, "VEN", 7, "Anulación de VEN-000007", nullopt); });
+            [](Change& change) { return return_stock(change, "VEN", 7, "Anulación de VEN-000007"); });
     }
     int64_t reserve(int64_t qty_milli) {
         business.program.change([&](Change& change) {
@@ -63,6 +62,20 @@ TEST(AverageCost, WeighsWhatMoves) {
         {{1000, 10000}, 1000, 0, 5000},
         {{0, 99}, 1000, 7, 7},  // an empty shelf has no old cost
         {{-2000, 50000}, 1000, 40000, 40000},
+        {{8000, 11000}, -5000, 12000, 9333},  // goods that should not have come in leave with their cost
+        {{5000, 11000}, -5000, 12000, 11000},
+        {{2000, 11000}, -5000, 12000, 11000},
+        {{3000, 1000}, -1000, 9000, 1000},
+        // Goods without a cost have none again, whichever way the average was rounded, also twice,
+        {{12'000, 8'333'333}, -2000, 50'000'000, 0},
+        {{3000, 3'333'333'333}, -2000, 5'000'000'000, 0},
+        {{3000, 1'666'666'667}, -2000, 2'500'000'000, 0},
+        {{3000, 3'333'333'332}, -2000, 5'000'000'000, 0},
+        {{300'001'000, 9'999'967}, -300'000'000, 10'000'000, 0},
+        {{600'001'000, 9'999'983}, -600'000'000, 10'000'000, 0},
+        // but not when others were sold meanwhile, and a crumb keeps its own.
+        {{11'000, 8'333'333}, -2000, 50'000'000, 8'333'333},
+        {{1001, 4'000'000}, -1000, 4'000'000, 4'000'000},
         {{most, most}, most, most, most},
     };
     for (auto& c : cases)

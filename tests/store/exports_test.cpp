@@ -13,10 +13,8 @@ TEST(Exports, ThatAreRefusedLeaveTheFolderAsItWas) {
     path out = business.temporary.folder / "salida";
     fs::create_directory(out);
     std::ofstream(out / "ventas.csv") << "de ayer";
-    string customer = at(business.call("add_customer", R"({"input":{"name":"Ana"}})"), "/uid");
-    json::object link{{"entity", "cliente"}, {"uid", customer}};
-    string document =
-        at(business.ask("add_attachment", {{"path", (out / "ventas.csv").string()}, {"link", link}}), "/uid");
+    string document = at(business.ask("add_attachment", {{"path", (out / "ventas.csv").string()}}), "/uid"),
+           customer = at(business.call("add_customer", R"({"input":{"name":"Ana"}})"), "/uid");
     auto place = [&](string_view name) { return (out / name).string(); };
     auto files = [&] {
         map<path, string> contents;

@@ -1,5 +1,4 @@
 // What the forms take from imports and from payroll.
-#include "base/clock.hpp"
 #include "imports/importer.hpp"
 #include "payroll/employer.hpp"
 #include "taxpayer.hpp"
@@ -73,82 +72,6 @@ TEST(TaxForms, TheVatOfAnImportsServicesIsACreditOnAnInvoice) {
         checks(shop.call("add_tax_document",
                          Taxpayer::march(R"("input":{"direction":"compra","sii_type":914,"tax_minor":190000})"))),
         Not(told));
-}
-
-TEST(TaxForms, ADeclaredImportVatThatIsNotedAnewIsClaimedOnce) {
-    Importer shop;
-    shop.stage("ordenada");
-    shop.call("update_business", R"({"patch":{"tax_enabled":true,"tax_rate_user_ppm":190000}})");
-    auto add = [&](int64_t amount, string_view declaration, string_view day = "2025-02-10") {
-        auto costs =
-            shop.call("add_import_cost",
-                      shop.cost(fmt::format(R"("kind":"iva_importacion","amount_minor":{},"document_ref":"{}",)"
-                                            R"("cost_date":"{}","recoverable_tax":true)",
-                                            amount, declaration, day)));
-        return at(costs.at("costs").as_array().back(), "/id");
-    };
-    auto reject = [&](const string& id) {
-        shop.call("remove_import_cost", shop.args(fmt::format(R"("costId":{},"reason":"mal anotado")", id)));
-    };
-    auto told = [&](string_view period) { return checks(shop.call("f29", Taxpayer::of_month(period))); };
-    reject(add(7, "DIN-0"));  // voided before its month was declared, it was no part of that
-    string cheaper = add(19'000, "DIN-1"), moved = add(500, "DIN-2");
-    stop_clock(*parse_time("2025-03-15T15:00:00Z"));
-    shop.call("mark_f29_declared", Taxpayer::of_month("2025-02", R"("declared77":19500,"declared91":0)"));
-    stop_clock(*parse_time("2025-03-16T15:00:00Z"));
-    reject(cheaper);
-    const auto gone = HasSubstr("Anulaste costos de IMP-000001, con $19.000 de IVA que ya usaste en el F29 de febrero");
-    EXPECT_THAT(told("2025-03"), Contains(gone));
-    EXPECT_THAT(told("2025-02"), Contains(gone));
-
-    reject(moved);
-    add(18'000, "DIN-1"), add(500, "DIN-2", "2025-03-01");
-    const auto corrected = HasSubstr("Corregiste IMP-000001 después de declarar febrero 2025, y su IVA bajó $1.000");
-    EXPECT_THAT(told("2025-03"),
-                ElementsAre(HasSubstr("El F29 de febrero 2025 ya tiene el documento de IMP-000001: cuenta solo allá"),
-                            HasSubstr("info Parte del borrador"), corrected));
-    EXPECT_THAT(told("2025-02"), ElementsAre(HasSubstr("info Parte del borrador"), corrected));
-
-    add(300, "DIN-3", "2025-03-02");
-    auto credits = [&] {
-        string both;
-        for (auto month : {"2025-02", "2025-03"})
-            both += at(shop.call("f29", Taxpayer::of_month(month)), "/result/codes/537") + " ";
-        return both;
-    };
-    EXPECT_EQ(credits(), "18500 300 ");
-
-    // It stays in its month when that is rectified and declared anew, also if it is noted a third time.
-    shop.call("reopen_f29", Taxpayer::of_month("2025-02", R"("reason":"rectifico")"));
-    EXPECT_EQ(credits(), "18500 300 ");
-    stop_clock(*parse_time("2025-03-17T15:00:00Z"));
-    shop.call("mark_f29_declared", Taxpayer::of_month("2025-02", R"("declared77":18500,"declared91":0)"));
-    EXPECT_EQ(credits(), "18500 300 ");
-    EXPECT_THAT(told("2025-02"), ElementsAre(HasSubstr("info Parte del borrador")));
-    EXPECT_THAT(told("2025-03"), Not(Contains(HasSubstr("Corregiste"))));
-    stop_clock(*parse_time("2025-03-18T15:00:00Z"));
-    reject(shop.value<string>("SELECT id || '' FROM import_costs WHERE document_ref = 'DIN-2' AND status = 'vigente'"));
-    add(500, "DIN-2", "2025-03-18");
-    EXPECT_EQ(credits(), "18500 300 ");
-}
-
-TEST(TaxForms, AnImportVatThatWasAnEstimateWhenItsMonthWasDeclaredCameLate) {
-    Importer shop;
-    shop.stage("ordenada");
-    auto vat = [&](string_view members) {
-        return shop.cost(fmt::format(R"("kind":"iva_importacion","amount_minor":19000,"document_ref":"DIN-1",)"
-                                     R"("cost_date":"2025-02-10","recoverable_tax":true,{})",
-                                     members));
-    };
-    shop.call("add_import_cost", vat(R"("is_estimate":true)"));
-    stop_clock(*parse_time("2025-03-15T15:00:00Z"));
-    shop.call("mark_f29_declared", Taxpayer::of_month("2025-02", R"("declared77":0,"declared91":0)"));
-    stop_clock(*parse_time("2025-03-16T15:00:00Z"));
-    auto real = json::parse(vat(R"("is_estimate":false)")).as_object();
-    real["costId"] = 1;
-    shop.call("update_import_cost", json::serialize(real));
-    EXPECT_THAT(checks(shop.call("f29", Taxpayer::march())),
-                Contains(HasSubstr("Anotaste después de declarar febrero 2025: IMP-000001, con $19.000 de IVA")));
 }
 
 TEST(TaxForms, PayslipsCountWhenTheyArePaid) {

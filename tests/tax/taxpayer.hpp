@@ -29,31 +29,28 @@ struct Taxpayer : Shop {
         effect(uid, "credito", "", R"("2025-12-31")");
         return uid;
     }
-    int next_folio = 77;
     string document(const string& sale, string_view kind, string_view date = "") {
         call("mark_documented",
-             fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"{}","external_number":"{}","issue_date":"{}"}}}})",
-                         sale, kind, next_folio++, date));
+             fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"{}","external_number":"77","issue_date":"{}"}}}})",
+                         sale, kind, date));
         return sale;
     }
-    string buy(int64_t net, string_view kind = "Factura", string_view date = "2025-03-05", string_view folio = "",
-               string_view replaced = "") {
+    string buy(int64_t net, string_view kind = "Factura", string_view date = "2025-03-05", string_view folio = "") {
         return at(
             call("register_purchase",
-                 fmt::format(
-                     R"({{"input":{{"supplier_uid":"{}","issue_date":"{}","doc_kind":"{}","doc_number":"{}",)"
-                     R"("confirmed":true,"receive_stock":false,"lines":[{{"description":"Madera","qty_milli":1000,)"
-                     R"("unit_cost_minor":{},"taxable":true}}],"replaces_uid":"{}"}}}})",
-                     supplier, date, kind, folio, net, replaced)),
+                 fmt::format(R"({{"input":{{"supplier_uid":"{}","issue_date":"{}","doc_kind":"{}","doc_number":"{}",)"
+                             R"("receive_stock":false,"lines":[{{"description":"Madera","qty_milli":1000,)"
+                             R"("unit_cost_minor":{},"taxable":true}}]}}}})",
+                             supplier, date, kind, folio, net)),
             "/uid");
     }
-    string spend(int64_t total, bool with_vat, string_view category = "Otros", string_view description = "Luz") {
+    string spend(int64_t total, bool with_vat, string_view category = "Otros") {
         return at(
             call("register_expense",
-                 fmt::format(R"({{"input":{{"category_id":{},"date":"2025-03-06","description":"{}","total_minor":{},)"
+                 fmt::format(R"({{"input":{{"category_id":{},"date":"2025-03-06","description":"Luz","total_minor":{},)"
                              R"("tax_included":{}}}}})",
-                             value<int64_t>("SELECT id FROM expense_categories WHERE name = ?1", category), description,
-                             total, with_vat)),
+                             value<int64_t>("SELECT id FROM expense_categories WHERE name = ?1", category), total,
+                             with_vat)),
             "/uid");
     }
     void rewrite_sales(const string& sql) { make_up("DROP TRIGGER sales_lock_amounts; " + sql); }

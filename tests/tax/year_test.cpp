@@ -1,4 +1,3 @@
-#include "base/clock.hpp"
 #include "taxpayer.hpp"
 
 namespace orvane {
@@ -55,15 +54,14 @@ TEST(F22, CountsWhatWasCollectedAndPaidInTheYearWithoutItsVat) {
 TEST(F22, TheVatOfABoletaIsACostEverywhere) {
     for (auto [kind, credit, cost] : {std::tuple("Boleta", 0, 119'000), {"Factura", 19'000, 100'000}}) {
         Taxpayer shop;
-        string uid = at(
-            shop.call("register_purchase",
-                      fmt::format(
-                          R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-05",)"
-                          R"("doc_kind":"{}","confirmed":true,"receive_stock":true,"paid_method":"Efectivo","lines":[)"
-                          R"({{"product_uid":"{}","description":"Silla","qty_milli":100000,)"
-                          R"("unit_cost_minor":1000,"taxable":true}}]}}}})",
-                          shop.supplier, kind, shop.value<string>("SELECT uid FROM products"))),
-            "/uid");
+        string uid =
+            at(shop.call("register_purchase",
+                         fmt::format(R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-05",)"
+                                     R"("doc_kind":"{}","receive_stock":true,"paid_method":"Efectivo","lines":[)"
+                                     R"({{"product_uid":"{}","description":"Silla","qty_milli":100000,)"
+                                     R"("unit_cost_minor":1000,"taxable":true}}]}}}})",
+                                     shop.supplier, kind, shop.value<string>("SELECT uid FROM products"))),
+               "/uid");
         SCOPED_TRACE(kind);
         EXPECT_EQ(at(shop.f29(), "/result/codes/537"), std::to_string(credit));
         EXPECT_THAT(derived(shop.f22()), ElementsAre(fmt::format("1409 {} 1 pagos de compras", cost)));
@@ -72,42 +70,6 @@ TEST(F22, TheVatOfABoletaIsACostEverywhere) {
         EXPECT_EQ(booked["Mercaderías"], 100'000);
         EXPECT_EQ(at(shop.call("dashboard"), "/tax_estimate_minor"), std::to_string(-credit));
     }
-}
-
-// A rent of $100 and power of $100, both with $19 of VAT and for all of the business, and $1.190 that were a boleta's.
-// Half of $38 are $19, though half of each $19 would be $10.
-TEST(F22, VatWithoutRightToCreditIsACostEverywhere) {
-    Taxpayer shop;
-    string rent = shop.buy(100), power = shop.spend(119, true), bread = shop.spend(1'190, true);
-    pay(shop, "pay_purchase", rent, 119);
-    pay(shop, "pay_expense", power, 119);
-    pay(shop, "pay_expense", bread, 1'190);
-    for (auto [uid, kind] : {std::pair(rent, "uso_comun"), {power, "uso_comun"}, {bread, "sin_derecho"}})
-        shop.call("set_own_purchase_kind", fmt::format(R"({{"uid":"{}","kind":"{}"}})", uid, kind));
-    auto share = [&](int64_t ppm) {
-        return at(shop.call("save_f29_inputs", shop.march(fmt::format(R"("inputs":{{"common_use_ppm":{}}})", ppm))),
-                  "/result/codes/537");
-    };
-    auto credits = [&] {
-        return vector{shop.booked("2025-03-01", "2025-03-31")["IVA crédito fiscal"],
-                      -shop.call("dashboard").at("tax_estimate_minor").as_int64(),
-                      shop.call("report", R"({"params":{"id":"iva"}})").at_pointer("/kpis/1/value").as_int64()};
-    };
-    EXPECT_THAT(credits(), Each(38));  // until the share is known
-    EXPECT_EQ(share(500'000), "19");
-    EXPECT_THAT(credits(), Each(19));
-    auto home = shop.call("dashboard");
-    EXPECT_EQ(at(home, "/month_purchases_minor") + " " + at(home, "/month_expenses_minor") + " " +
-                  at(home, "/month_profit_minor"),
-              "100 1300 -1409");
-    EXPECT_THAT(derived(shop.f22()), ElementsAre("1409 109 1 pagos de compras", "1424 1300 2 pagos de gastos"));
-
-    stop_clock(*parse_time("2025-04-01T15:00:00Z"));
-    shop.call("close_period", shop.march());
-    share(0);
-    auto march = shop.call("accounting_periods").at(1);
-    EXPECT_THAT(listed(march.at("changes"), {"account", "amount_minor"}),
-                ElementsAre("IVA crédito fiscal -19", "Otros gastos 19"));
 }
 
 TEST(F22, ThePpmIsTheOneFrozenWhenItsMonthWasDeclared) {
@@ -165,9 +127,6 @@ TEST(F22, SaysWhatTheRecordsCountWronglyOrNotAtAll) {
     Taxpayer shop;
     for (int64_t f29 : {150'000, 81'000})
         pay(shop, "pay_expense", shop.spend(f29, false, "Impuestos y contribuciones"), f29);
-    for (auto [category, fine] : {std::pair{"Impuestos y contribuciones", 45'887}, {"Otros", 1'000}})
-        pay(shop, "pay_expense", shop.spend(fine, false, category, "Multa e intereses del F29"), fine);
-    pay(shop, "pay_expense", shop.spend(500, false, "Otros", "Traducción simultánea"), 500);
     string folder = at(
         shop.call("save_import",
                   fmt::format(R"({{"input":{{"supplier_uid":"{}","currency_code":"USD","rate_e6":1000000000,)"
@@ -186,7 +145,6 @@ TEST(F22, SaysWhatTheRecordsCountWronglyOrNotAtAll) {
     EXPECT_THAT(checks(shop.f22()),
                 testing::IsSupersetOf(
                     {StartsWith("aviso El código 1424 incluye $231.000 pagados en impuestos"),
-                     StartsWith("aviso El código 1424 incluye $46.887 de multas e intereses"),
                      StartsWith("aviso El precio de la mercadería importada no está en ninguna partida"),
                      StartsWith("aviso El reajuste del remanente de IVA de tus F29 ($10.000) también es un ingreso")}));
     EXPECT_THAT(checks(shop.f22(2024)), testing::Not(Contains(HasSubstr("remanente"))));

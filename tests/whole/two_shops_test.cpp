@@ -50,9 +50,8 @@ struct Clerk {
     string date() { return one_in(20) ? add_days(day, -up_to(25)) : day; }  // also into a closed month
     string month(int back) { return add_months(period_of(day), -back); }
 
-    static Task annul(const string& command, const string& uid, object args = {}) {
-        args.insert({{"uid", uid}, {"reason", "por error"}});
-        return {command, args, uid};
+    static Task annul(const string& command, const string& uid) {
+        return {command, {{"uid", uid}, {"reason", "por error"}}, uid};
     }
     static array bought(const string& product, int64_t qty_milli, int64_t cost) {
         return array{object{{"product_uid", product},
@@ -68,7 +67,6 @@ struct Clerk {
                                    {"description", "Venta"},
                                    {"qty_milli", up_to(3) * 500},
                                    {"unit_price_minor", up_to(20'000)},
-                                   {"gross_price_minor", one_in(2) ? json::value(up_to(20'000)) : nullptr},
                                    {"discount_ppm", one_in(4) ? 125'000 : 0},
                                    {"taxable", true}});
         return {{"input",
@@ -95,7 +93,7 @@ struct Clerk {
     Task sell() {
         if (sales.empty() || one_in(4)) return {"save_sale", document(), "/uid"};
         string sale = recent(sales);
-        if (one_in(10)) return annul("void_sale", sale, {{"countHolds", one_in(2)}});
+        if (one_in(10)) return annul("void_sale", sale);
         if (one_in(5)) return {"mark_documented", {{"uid", sale}, {"reference", object{{"doc_kind", "Boleta"}}}}, sale};
         object how{
             {"mode", one_in(3) ? "contado" : "credito"}, {"method", "Efectivo"}, {"due_date", add_days(day, 30)}};
@@ -127,11 +125,11 @@ struct Clerk {
     }
     Task buy() {
         if (!purchases.empty() && one_in(2))
-            return one_in(4) ? annul("void_purchase", recent(purchases), {{"countHolds", one_in(2)}})
-                             : pay("pay_purchase", recent(purchases));
-        object input{{"supplier_uid", supplier},       {"issue_date", date()},
-                     {"receive_stock", true},          {"confirmed", true},
-                     {"count_holds", one_in(2)},       {"lines", bought(products[1], up_to(5000), up_to(9000))},
+            return one_in(4) ? annul("void_purchase", recent(purchases)) : pay("pay_purchase", recent(purchases));
+        object input{{"supplier_uid", supplier},
+                     {"issue_date", date()},
+                     {"receive_stock", true},
+                     {"lines", bought(products[1], up_to(5000), up_to(9000))},
                      {"paid_method", sometimes_paid()}};
         return {"register_purchase", {{"input", input}}, "/uid"};
     }
@@ -265,8 +263,7 @@ struct TwoShops : testing::Test, Employer {
 
     void order_without_end() {
         array lines = Clerk::bought(clerk.products[1], 900'000'000, 4990);
-        object order{
-            {"supplier_uid", clerk.supplier}, {"issue_date", clerk.day}, {"lines", lines}, {"confirmed", true}};
+        object order{{"supplier_uid", clerk.supplier}, {"issue_date", clerk.day}, {"lines", lines}};
         clerk.order = at(ask("save_purchase_order", {{"input", order}}), "/uid");
         ask("issue_purchase_order", {{"uid", clerk.order}});
 

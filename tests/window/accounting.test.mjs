@@ -56,7 +56,7 @@ test("the accountant adds a sub-account, posts and reverses an entry, and reopen
   await window.click("Asientos");
   await window.shows("1 asiento · $450.000");
   await window.click("Cierre de meses");
-  await window.shows("Falta: Acreedores varios $25.000, Gastos de operación $25.000");
+  await window.shows("Cambió después del cierre ($25.000)");
   await window.picture("cierre-de-meses");
   await window.click("Reabrir");
   await window.type("Motivo", "Llegó un gasto atrasado");

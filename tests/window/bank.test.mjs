@@ -41,9 +41,6 @@ test("a statement is uploaded and matched, and one of its lines becomes an expen
   await window.shows("diferencia $18.500");
   await window.picture("conciliacion");
   await window.click("Gasto: Comisiones bancarias");
-  await window.click("El monto incluye IVA");
-  await window.picture("conciliacion-gasto");
-  await window.click("Registrar gasto");
   await window.shows("Cuadra al");
   await window.click("Conciliados");
   await window.shows("GAS-000002 · COMISION PLAN");
@@ -61,7 +58,6 @@ test("a statement is uploaded and matched, and one of its lines becomes an expen
   await upload("antes.csv", `Fecha;Descripción;Cargos;Abonos;Saldo\n${month}-20;COMISION PLAN;1.000;;5.000.000`);
   await window.click("Subir 1 movimiento");
   await window.click("Gasto: Comisiones bancarias");
-  await window.click("Registrar gasto");
   await window.shows("están cerrados y conservan sus cifras hasta que los reabras");
   await window.close();
 });

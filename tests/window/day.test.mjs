@@ -70,19 +70,19 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented, close
   await window.type("Agregar producto o servicio", "Envoltorio de regalo");
   await window.press("Enter");
   await window.type("Precio unitario de Envoltorio de regalo", "1.500");
-  await window.shows("$1.261 sin IVA");
-  // 3 × 15.990 = 47.970, less 10 % = 43.173, and 1.500; 44.673 ÷ 1,19 = 37.540,3
+  await window.shows("$1.785 con IVA");
+  // 3 × 13.437 = 40.311, less 10 % = 36.280, and 1.500; 19 % of 37.780 = 7.178,2
   const price = {
     Descuentos: "− $4.031",
-    "Subtotal sin impuesto": "$37.540",
-    "IVA (19 %)": "$7.133",
-    Total: "$44.673",
+    "Subtotal sin impuesto": "$37.780",
+    "IVA (19 %)": "$7.178",
+    Total: "$44.958",
   };
   await amounts(window, "Resumen", price);
   await window.picture("cotizacion");
   await window.press("Control", "Enter");
   await window.shows("COT-000001 guardada.");
-  await amounts(window, "Total", { Neto: "$37.540", IVA: "$7.133", Total: "$44.673" });
+  await amounts(window, "Total", { Neto: "$37.780", IVA: "$7.178", Total: "$44.958" });
   await window.click("Cliente aceptó");
   await window.click("Convertir en venta");
   await window.shows("Todavía no mueve stock ni dinero.");
@@ -90,41 +90,34 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented, close
 
   await window.click("Venta efectuada");
   await window.click("A crédito");
-  await window.shows("con esta venta su deuda llega a $44.673 y su cupo es $30.000");
-  await window.type("Fecha en que te pagará", "31-12-2049");
+  await window.shows("con esta venta su deuda llega a $44.958 y su cupo es $30.000");
+  await window.type("Fecha en que te pagará", "31-12-2099");
   await window.click("Confirmar venta");
-  await amounts(window, "Montos", { ...price, Pagado: "$0", Saldo: "$44.673", Vence: "31-12-2049" });
+  await amounts(window, "Montos", { ...price, Pagado: "$0", Saldo: "$44.958", Vence: "31-12-2099" });
   await amounts(window, "Ganancia de la venta", {
     // 3 × 9.200 = 27.600
     "Costo de lo vendido": "$27.600",
-    "Ganancia de la venta": "$9.940",
-    "Margen sobre la venta": "26,5 %",
-    "Ganancia sobre el costo": "36 %",
+    "Ganancia de la venta": "$10.180",
+    "Margen sobre la venta": "26,9 %",
+    "Ganancia sobre el costo": "36,9 %",
   });
   await window.click("Registrar pago");
   await window.type("Monto recibido", "20.000");
   await window.press("Enter");
   await window.shows("Abono de $20.000 registrado.");
-  await amounts(window, "Montos", { ...price, Pagado: "$20.000", Saldo: "$24.673", Vence: "31-12-2049" });
+  await amounts(window, "Montos", { ...price, Pagado: "$20.000", Saldo: "$24.958", Vence: "31-12-2099" });
   const paper = await printToFile(window, home, "VEN-000001");
-  for (const said of ["Cliente: Ana Rojas", "RUT: 12.345.678-5", "Pagado$20.000", "Saldo por pagar$24.673"])
+  for (const said of ["Cliente: Ana Rojas", "RUT: 12.345.678-5", "Pagado$20.000", "Saldo por pagar$24.958"])
     assert.ok(paper.includes(said), paper);
   await window.click("Registrar pago"); // the rest stands there already
   await window.press("Enter");
   await window.shows("Pago registrado: la venta quedó pagada.");
-  await amounts(window, "Montos", { ...price, Pagado: "$44.673", Saldo: "$0" });
+  await amounts(window, "Montos", { ...price, Pagado: "$44.958", Saldo: "$0" });
   await window.click("Marcar como documentada");
   await window.type("Número o folio externo", "563");
   await window.press("Enter");
   await window.shows("Cerrada automáticamente: pagada y sin documentación pendiente");
   await window.picture("venta-cerrada");
-  await window.click("Anular pago PAG-000002");
-  await window.type("Motivo", "El cheque rebotó");
-  await window.click("Anular pago");
-  await amounts(window, "Montos", { ...price, Pagado: "$20.000", Saldo: "$24.673", Vence: "31-12-2049" });
-  await window.click("Registrar pago");
-  await window.press("Enter");
-  await amounts(window, "Montos", { ...price, Pagado: "$44.673", Saldo: "$0" });
 
   await window.click("Nueva venta");
   await window.type("Agregar producto o servicio", "tete");
@@ -140,13 +133,9 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented, close
     Pagado: "$31.980",
     Saldo: "$0",
   });
-  await window.click("todas juntas");
-  await window.click("Marcar 1 venta con boleta");
-  await window.press("Enter");
-  await window.shows("1 venta quedó documentada.");
   await window.click("Dinero");
   await window.click("Cuentas");
-  await window.shows("Total en cuentas activas: $76.653"); // 44.673 + 31.980
+  await window.shows("Total en cuentas activas: $76.938"); // 44.958 + 31.980
   await window.click("Productos y servicios");
   await window.shows("5 un");
 
@@ -157,22 +146,18 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented, close
   await window.click("Anular venta");
   await window.shows("Anulada: El cliente se arrepintió (stock devuelto)");
   await window.picture("venta-anulada");
-  await window.click("Registrar de nuevo");
-  await window.shows("Guardar y continuar");
-  await window.shows("$31.980");
-  await window.picture("venta-de-nuevo");
   await window.click("Vender");
   await window.until(async () => !(await window.text()).includes("VEN-000002"));
   await window.type("Buscar", "ven-2");
   await window.shows("VEN-000002");
   await window.click("Dinero");
   await window.click("Cuentas");
-  await window.shows("Total en cuentas activas: $44.673");
+  await window.shows("Total en cuentas activas: $44.958");
   await window.click("Productos y servicios");
   await window.shows("7 un");
   await window.click("Clientes");
   await window.click("Ana Rojas");
   await window.shows("1 venta");
-  assert.match(await window.text(), /COMPRAS\s+\$44\.673\s+1 venta\s+DINERO QUE TE DEBEN\s+\$0\s/i);
+  assert.match(await window.text(), /COMPRAS\s+\$44\.958\s+1 venta\s+DINERO QUE TE DEBEN\s+\$0\s/i);
   await window.close();
 });

@@ -113,8 +113,7 @@ test("nothing is broken in two, hidden or made smaller when the desktop enlarges
   ]) {
     await window.run(page => void (location.hash = page), page);
     await window.shows(row);
-    const [hidden, letters] = await window.run(async () => {
-      await new Promise(drawn => requestAnimationFrame(() => setTimeout(drawn)));
+    const [hidden, letters] = await window.run(() => {
       const table = document.querySelector(".data-table");
       return [table.scrollWidth - table.clientWidth, 1.5 * parseFloat(getComputedStyle(table).fontSize)];
     });

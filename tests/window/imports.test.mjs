@@ -48,10 +48,6 @@ test("an import goes from the calculator to its closing, paid and received in pa
   await window.click("Registrar recepción");
   await window.shows("recibido 120");
   await window.picture("comex-carpeta");
-  await window.click("Pago al proveedor"); // who asks for it only once goods have come
-  await window.shows("Anotar el pago");
-  await window.click("Confirmar");
-  await window.shows("Etapa: Pagada al proveedor.");
   await window.click("Recibir mercadería");
   await window.click("Registrar recepción");
   await window.shows("Antes de cerrar");

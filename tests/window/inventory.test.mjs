@@ -60,11 +60,6 @@ test("stock arrives at its cost, moves to another warehouse and is counted, from
   await window.shows("AJU-000001: 1 producto actualizado.");
 
   await window.click("Inventario");
-  await window.click("Movimientos");
-  await window.click("AJU-000001");
-  await window.shows("−2,5 un");
-  await window.press("Escape");
-  await window.click("Existencias");
   await window.click("Taladro 18V");
   await window.shows("stock total 17,5 un · costo promedio $1.100");
   await window.picture("kardex");

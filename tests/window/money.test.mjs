@@ -29,10 +29,6 @@ test("money goes from the cash box to the bank, and a parcel to a customer", asy
   await window.click("Caja del local");
   await window.shows("A Cuenta corriente");
   await window.shows("−$35.000");
-  await window.click("Deshacer");
-  await window.click("Deshacer"); // now the dialog's
-  await window.shows("Traspaso deshecho.");
-  await window.shows("Desde Cuenta corriente · Deshace el traspaso");
   await window.picture("dinero");
   await window.press("Escape");
 
@@ -52,7 +48,6 @@ test("money goes from the cash box to the bank, and a parcel to a customer", asy
   await window.click("Crear envío");
   await window.shows("ENV-000001 creado.");
   await window.click("ENV-000001");
-  await window.shows("Envío ENV-000001");
   await window.click("Entregado");
   await window.click("Guardar cambios");
   await window.shows("ENV-000001 actualizado.");

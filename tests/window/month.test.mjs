@@ -29,7 +29,7 @@ const HOME_PAGE = [
   ["Utilidad", "$12.000"],
   ["Margen", "60,0 %"],
   ["Te deben", "$1.570.000"],
-  ["Debes", "$1.828.550"], // the agent 110.000, the wage, Previred and the F29
+  ["Debes", "$110.000"],
   ["IVA estimado", "$3.800"],
 ];
 
@@ -49,17 +49,17 @@ const BALANCE_SHEET = [
   ["1.1.01 Caja", "$223.800"],
   ["1.1.02 Bancos", "$4.703.472"], // as the statement ends: 5.918.400 less the wage
   ["1.1.03 Clientes", "$1.570.000"],
+  ["1.1.04 IVA crédito fiscal", "$473.100"],
   ["1.1.05 Mercaderías", "$2.242.000"], // 50 × 30.000 + 48 × 4.000 + 10 × 55.000
-  ["1.1.07 Otros activos circulantes", "$30.000"], // the PPM
-  ["Total activo", "$8.769.272"],
+  ["Total activo", "$9.212.372"],
   ["2.1.01 Proveedores", "$2.010.000"], // the agent and the saws
-  ["2.1.03 IVA débito fiscal", "$143.072"], // what was declared, and today's 3.800
-  ["2.1.05 Retenciones y leyes sociales por pagar", "$364.350"], // 1.591.650 − 1.214.928 − 12.372, which the F29 pays
-  ["Total pasivo", "$2.517.422"],
+  ["2.1.03 IVA débito fiscal", "$573.800"],
+  ["2.1.05 Retenciones y leyes sociales por pagar", "$376.722"], // 1.591.650 − 1.214.928
+  ["Total pasivo", "$2.960.522"],
   ["3.1.01 Capital", "$6.900.000"],
   ["Total patrimonio", "$6.900.000"],
   ["Resultado acumulado (utilidad o pérdida)", "−$648.150"], // 3.020.000 − 1.658.000 − 418.500 − 1.591.650
-  ["Pasivo + patrimonio + resultado", "$8.769.272"],
+  ["Pasivo + patrimonio + resultado", "$9.212.372"],
 ];
 
 const dayAt = time => new Date(time).toLocaleDateString("sv");
@@ -185,7 +185,6 @@ async function reconcile(window, folder) {
   await window.click("Subir 6 movimientos");
   await window.shows("6 movimientos nuevos, 4 conciliados solos.");
   await window.click("Gasto: Comisiones bancarias");
-  await window.click("Registrar gasto");
   await window.shows("diferencia $1.214.928"); // a payslip moves no money: the accountant will post the wage
 }
 

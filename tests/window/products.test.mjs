@@ -1,7 +1,6 @@
-import assert from "node:assert/strict";
 import { test } from "node:test";
 import { newHome } from "./desktop.mjs";
-import { call, openShop, withoutWindow } from "./shop.mjs";
+import { withoutWindow } from "./shop.mjs";
 import { createBusiness, Window } from "./window.mjs";
 
 test("a product bought in dollars gets its real cost, its price and its opening stock, and is changed", async () => {
@@ -42,27 +41,6 @@ test("a product bought in dollars gets its real cost, its price and its opening 
   await window.press("Escape");
   await window.click("Poco stock");
   await window.shows("Taladro percutor 18V");
-  await window.close();
-});
-
-test("what another window saves appears in this one, once nobody types in it", async () => {
-  const { window, home } = await openShop({ at: "/productos" });
-  await window.shows("Martillo");
-  const other = await Window.open(home);
-  await other.shows("Configuración");
-  const add = name => call(other, "add_product", { input: { name, kind: "producto", price_minor: 1000 } });
-  await add("Serrucho");
-  await window.shows("Serrucho");
-
-  await window.click("Nuevo producto");
-  await window.type("Nombre", "Formón");
-  await add("Escofina");
-  await new Promise(done => setTimeout(done, 2500));
-  assert.ok(!(await window.text()).includes("Escofina"));
-  await window.press("Escape");
-  await window.click("Salir sin guardar");
-  await window.shows("Escofina");
-  await other.close();
   await window.close();
 });
 

@@ -52,22 +52,6 @@ test("goods are ordered, arrive in part, are invoiced and paid in two parts; a w
   await window.shows("Documento pagado completo.");
   await window.picture("compras-pagada");
 
-  await window.click("OC-000001");
-  await window.click("Recibir mercadería");
-  await window.click("Confirmar recepción");
-  await window.shows("OC-000001 recibida completa.");
-  await window.click("Registrar factura");
-  await window.shows("Se copiaron las cantidades recibidas que faltaba registrar.");
-  await window.shows("$48.000");
-  await window.type("Cantidad de Harina 25 kg", "10");
-  await window.press("Control", "Enter");
-  await window.shows("6 de Harina 25 kg");
-  await window.picture("compras-factura-de-mas");
-  await window.click("Cancelar");
-  await window.type("Cantidad de Harina 25 kg", "4");
-  await window.press("Control", "Enter");
-  await window.shows("COM-000002 registrado.");
-
   await window.press("Control", "k");
   await window.type("Buscar", "molino");
   await window.click("Molino Sur");
@@ -76,36 +60,17 @@ test("goods are ordered, arrive in part, are invoiced and paid in two parts; a w
   await window.type("Agregar producto o servicio", "harina");
   await window.click("Harina 25 kg");
   await window.shows("Último precio: $12.000 · Molino Sur");
-  for (const name of ["Cloro 5 L", "Afilado de cuchillos"]) {
-    await window.type("Agregar producto o servicio", name);
-    await window.press("Enter");
-    await window.type(`Costo unitario de ${name}`, "3000");
-  }
   await window.click("Ya lo pagué");
   await window.choose("Sale de la cuenta", "Caja del local");
   await window.click("Registrar documento");
-  await window.shows("¿Guardas esto para vender o usar después?");
-  await window.click("Afilado de cuchillos");
-  await window.picture("compras-productos-que-faltan");
-  await window.click("Sí, entra a bodega");
   await window.shows("La mercadería ya está en bodega.");
-  assert.equal((await call("money_accounts"))[0].balance_minor, 182_000);
+  assert.equal((await call("money_accounts"))[0].balance_minor, 188_000);
   await window.click("Anular");
   await window.type("Motivo", "monto mal digitado");
   await window.click("Anular documento");
   await window.shows("Mercadería retirada del stock");
   await window.shows("Pagos anulados: si pagaste, pide la devolución al proveedor");
-  await window.click("Registrar de nuevo");
-  await window.type("Costo unitario de Cloro 5 L", "551,2");
-  await window.press("Control", "Enter");
-  await window.shows("Los pesos no llevan decimales.");
-  await window.picture("compras-de-nuevo");
-  await window.type("Costo unitario de Cloro 5 L", "3.289");
-  await window.press("Control", "Enter");
-  await window.click("No, se usa de inmediato");
-  await window.shows("COM-000004 registrado. La mercadería ya está en bodega.");
   await window.click("Productos y servicios");
-  await window.shows("Cloro 5 L");
-  await window.shows("11 un");
+  await window.shows("6 un");
   await window.close();
 });

@@ -24,7 +24,7 @@ async function sell(call, { customer, drill }) {
 test("from the home page's figures and alerts to their causes, and a report into a file", async () => {
   const { window, home } = await openShop({ fill: sell });
   await window.shows("1 producto se vende con margen bajo (1 con pérdida)");
-  await window.shows("De cada $100 vendidos, sin IVA, te quedan −$20 antes de gastos");
+  await window.shows("De cada $100 vendidos te quedan −$20 antes de gastos");
   await window.picture("inicio");
   await window.click("Ver el análisis");
   await window.click("Taladro 18V");

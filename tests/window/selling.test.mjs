@@ -1,7 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { newHome } from "./desktop.mjs";
-import { openShop } from "./shop.mjs";
 import { createBusiness, Window } from "./window.mjs";
 
 test("three products are sold without the mouse, and a slip of it loses nothing", async t => {
@@ -53,16 +52,5 @@ test("three products are sold without the mouse, and a slip of it loses nothing"
   t.diagnostic(`the sale took ${seconds.toFixed(1)} s with every key pressed one by one (goal 30 s)`);
   assert.ok(seconds < 30);
   await window.shows("$12.900");
-  await window.close();
-});
-
-test("another product's name, written over a line and saved at once, sells that product", async () => {
-  const { window } = await openShop({ at: "/ventas/nueva" });
-  await window.type("Agregar producto o servicio", "tala");
-  await window.press("Enter");
-  await window.type("Descripción de Taladro 18V", "martillo");
-  await window.click("Guardar y continuar");
-  await window.shows("Venta efectuada");
-  await window.shows("$10.000");
   await window.close();
 });

@@ -19,12 +19,12 @@ async function fill(call, { customer, supplier, drill }) {
   await call("register_payment", { uid, amountMinor: 1_190_000, method: "Transferencia", date: `${year}-12-05` });
   const bought = [{ ...line, unit_cost_minor: 100_000 }];
   await call("register_purchase", {
-    input: { supplier_uid: supplier.uid, issue_date, lines: bought, receive_stock: false, confirmed: true },
+    input: { supplier_uid: supplier.uid, issue_date, lines: bought, receive_stock: false },
   });
 }
 
 test("a month is drafted, taken from the registers and declared, and its remnant and PPM go on", async () => {
-  const { window, home, call } = await openShop({ fill, at: `/contabilidad?periodo=${year}-11` });
+  const { window, home } = await openShop({ fill, at: `/contabilidad?periodo=${year}-11` });
   const toPay = amount =>
     window.until(async () => amount === (await window.run(() => document.querySelector(".tax-result")?.innerText)));
   const importRegister = async (button, lines) => {
@@ -42,13 +42,8 @@ test("a month is drafted, taken from the registers and declared, and its remnant
   await window.shows("Configuración tributaria guardada.");
   await window.click("Formulario 29");
   await toPay("$115.250");
-  await window.shows(`Venció el 20-12-${year} y sigue en borrador`);
+  await window.shows(`Vence el 20-12-${year}`);
   await window.picture("f29");
-  await window.click("Ver los 2 documentos del mes");
-  await window.click("Compras");
-  await window.choose("Crédito del folio COM-000001", "Activo fijo");
-  await window.click("Formulario 29");
-  await window.shows("IVA de facturas de activo fijo");
 
   await importRegister("Importar registro de ventas", [
     `1;33;Constructora Muñoz;501;10/11/${year};1000000;190000`,
@@ -75,23 +70,11 @@ test("a month is drafted, taken from the registers and declared, and its remnant
   await window.click(`Ver el F29 de noviembre ${year}`);
 
   await window.click("Ya lo declaré en sii.cl");
-  await window.type("Total a pagar dentro del plazo (código 91)", "1.400");
   await window.type("Folio del formulario", "7001");
   await window.click("Marcar como declarado");
-  await window.shows("Declaraste $1.400 · folio 7001");
+  await window.shows("Declaraste $1.250 · folio 7001");
   assert.doesNotMatch(await window.text(), /Reemplazar archivo/);
 
-  await window.shows("Difiere del borrador en $150");
-  await window.click("Registrar el gasto");
-  await window.type("Valor", "150");
-  await window.picture("f29-multa-gasto");
-  await window.click("Registrar gasto");
-  await window.shows("Multa e intereses del F29");
-  const balance = (await call("money_accounts")).find(({ name }) => name === "Sueldos e impuestos")?.balance_minor;
-  assert.equal(balance, -150);
-
-  await window.run(page => void (location.hash = page), `/contabilidad?periodo=${year}-11`);
-  await window.shows("Declaraste $1.400");
   await window.click("Mes siguiente");
   await window.shows(`Falta la UTM de diciembre ${year}`);
   await window.type(`UTM de diciembre ${year}`, "70.000");

@@ -1,5 +1,4 @@
 import "./ui/styles.css"; // first, so that what an area says of a block holds
-import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { frameArea } from "./app/frame-area";
 import { Guard } from "./app/guard";
@@ -23,25 +22,22 @@ const root = createRoot(document.getElementById("root")!);
 async function show(backend: Backend) {
   setBackend(backend);
   const prefs = await loadPrefs(); // first, or the page would flash in the wrong theme
-  // At once: a task of its own would let an empty page be drawn before it.
-  flushSync(() =>
-    root.render(
-      <PrefsProvider key={backend.kind} initial={prefs}>
-        <AreasProvider value={[...areas, frameArea]}>
-          <ToastProvider>
-            <Guard title="ORVANE tuvo un problema">
-              <StartFlow onExplore={backend === desktop ? () => explore(prefs) : undefined} />
-            </Guard>
-          </ToastProvider>
-        </AreasProvider>
-      </PrefsProvider>,
-    ),
+  root.render(
+    <PrefsProvider key={backend.kind} initial={prefs}>
+      <AreasProvider value={[...areas, frameArea]}>
+        <ToastProvider>
+          <Guard title="ORVANE tuvo un problema">
+            <StartFlow onExplore={backend === desktop ? () => explore(prefs) : undefined} />
+          </Guard>
+        </ToastProvider>
+      </AreasProvider>
+    </PrefsProvider>,
   );
 }
 
 async function explore(prefs?: object) {
   const { openDemo } = await import("./demo");
-  await show({ ...openDemo({ ...prefs }), holdClicks: desktop.holdClicks });
+  await show(openDemo({ ...prefs }));
 }
 
 setTimeout(readAllPages, SCREEN_FIRST_MS);

@@ -15,8 +15,7 @@ vector<Command> accounting_commands() {
         command("reverse_manual_entry", "contabilidad.editar", reverse_manual_entry, "uid", "reason"),
 
         command("accounting_periods", "contabilidad.ver", accounting_periods),
-        command("lately_changed_periods", "contabilidad.ver", lately_changed_periods),
-        command("close_period", "contabilidad.editar", close_period, "period", "seenMinor"),
+        command("close_period", "contabilidad.editar", close_period, "period"),
         command("reopen_period", "contabilidad.editar", reopen_period, "period", "reason"),
     };
 }

@@ -7,17 +7,15 @@ namespace orvane {
 const vector<AccountingConcept> accounting_concepts = {
     {Concept::caja, "1.1.01", "Cobros y pagos en efectivo"},
     {Concept::bancos, "1.1.02", "Cobros y pagos por banco o billetera"},
-    {Concept::clientes, "1.1.03", "Ventas por cobrar y «Pagos de más de clientes»"},
+    {Concept::clientes, "1.1.03", "Ventas por cobrar"},
     {Concept::iva_credito, "1.1.04", "IVA de compras, gastos e importaciones"},
     {Concept::mercaderias, "1.1.05", "Inventario"},
     {Concept::importaciones, "1.1.06", "Importaciones hasta recibir y «Proveedores del exterior»"},
-    {Concept::ppm, "1.1.07", "PPM de tus F29, que recuperas en el F22"},
-    {Concept::proveedores, "2.1.01", "Compras e importaciones por pagar y «Pagos de más a proveedores»"},
+    {Concept::proveedores, "2.1.01", "Compras e importaciones por pagar"},
     {Concept::acreedores, "2.1.02", "Gastos por pagar"},
-    {Concept::iva_debito, "2.1.03", "IVA de ventas y pagos de tus F29"},
-    {Concept::rem_por_pagar, "2.1.04", "Sueldos por pagar y pagos de «Sueldos e impuestos» sin nombre"},
-    {Concept::retenciones, "2.1.05", "Imposiciones e impuestos retenidos, y pagos de Previred"},
-    {Concept::prestamos, "2.1.06", "Lo que entra de «Préstamos recibidos» y no has devuelto"},
+    {Concept::iva_debito, "2.1.03", "IVA de ventas"},
+    {Concept::rem_por_pagar, "2.1.04", "Sueldos por pagar y pagos de «Sueldos e impuestos»"},
+    {Concept::retenciones, "2.1.05", "Imposiciones e impuestos retenidos"},
     {Concept::capital, "3.1.01", "Saldos iniciales de caja, bancos y stock"},
     {Concept::aportes, "3.1.02", "Stock agregado sin compra («Agregar stock»)"},
     {Concept::retiros, "3.1.04", "Lo que sacas a «Retiros del dueño»"},
@@ -30,10 +28,9 @@ const vector<AccountingConcept> accounting_concepts = {
     {Concept::otros_gastos, "5.2.99", "Gastos sin cuenta propia"},
 };
 
-// Wages, contributions and taxes are all paid out of one account: what a payment does not name is taken for wages. The
-// price of imported goods is credited to the imports when they are received.
-const vector<Concept> outside_concepts = {Concept::retiros,   Concept::rem_por_pagar, Concept::importaciones,
-                                          Concept::prestamos, Concept::proveedores,   Concept::clientes};
+// Wages, contributions and taxes are all paid out of one account, so one debt stands for theirs. The price of imported
+// goods is credited to the imports when they are received.
+const vector<Concept> outside_concepts = {Concept::retiros, Concept::rem_por_pagar, Concept::importaciones};
 
 const map<string, string> expense_group_defaults = {
     {"Vehículo y transporte", "5.2.02"},

@@ -5,9 +5,9 @@
 
 namespace orvane {
 
-ENUM(Concept, caja, bancos, clientes, iva_credito, mercaderias, importaciones, ppm, proveedores, acreedores, iva_debito,
-     rem_por_pagar, retenciones, prestamos, capital, aportes, retiros, ventas, sobrantes, costo_ventas, mermas,
-     remuneraciones, compras_otros, otros_gastos)
+ENUM(Concept, caja, bancos, clientes, iva_credito, mercaderias, importaciones, proveedores, acreedores, iva_debito,
+     rem_por_pagar, retenciones, capital, aportes, retiros, ventas, sobrantes, costo_ventas, mermas, remuneraciones,
+     compras_otros, otros_gastos)
 
 struct AccountingConcept {
     Concept key;

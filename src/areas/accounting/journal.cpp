@@ -86,8 +86,7 @@ JournalSums journal_sums(const View& view, const string& from, const string& to)
 }
 
 vector<JournalEntry> journal(View& view, const string& from, const string& to) {
-    string first = require_date("la fecha «desde»", from, any_year),
-           last = require_date("la fecha «hasta»", to, any_year);
+    string first = require_date("la fecha «desde»", from), last = require_date("la fecha «hasta»", to);
     if (first > last) refuse("la fecha «desde» es posterior a «hasta»");
     return load_journal(view, first, last);
 }

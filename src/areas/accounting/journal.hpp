@@ -33,11 +33,7 @@ JournalEntry add_manual_entry(Change& change, const ManualEntryInput& input);
 JournalEntry reverse_manual_entry(Change& change, const string& uid, const string& reason);
 
 vector<AccountingPeriod> accounting_periods(View& view);
-// The closed months whose documents changed since. Only those of the year before `to`, however early `from` is:
-// comparing ten years takes too long for a page that is opened often, and the list of the months tells them all.
-vector<AccountingPeriod> changed_periods(const View& view, const string& from, const string& to);
-vector<AccountingPeriod> lately_changed_periods(View& view);
-vector<AccountingPeriod> close_period(Change& change, const string& period, const optional<int64_t>& seen_minor);
+vector<AccountingPeriod> close_period(Change& change, const string& period);
 vector<AccountingPeriod> reopen_period(Change& change, const string& period, const string& reason);
 
 }  // namespace orvane

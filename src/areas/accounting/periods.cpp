@@ -4,7 +4,6 @@
 #include "areas/accounting/stored.hpp"
 #include "base/date.hpp"
 #include "base/month.hpp"
-#include "base/seen.hpp"
 #include "base/text.hpp"
 #include "store/meta.hpp"
 
@@ -36,20 +35,11 @@ struct Tally {
     uint64_t marks = 0;  // the sum of its entries' marks, in whatever order they come
 };
 
-// What each version of the books added, the last one first. Whoever closes a month leaves its marks under the key of
-// his version; the very first left none.
-struct BooksVersion {
-    string_view marks;
-    decltype(&each_automatic_posting) added;
-};
-constexpr BooksVersion versions[] = {{"closed_books_marks.", each_declared_form},
-                                     {"closed_month_marks.", each_transfer_once_unbooked},
-                                     {"closed_marks.", nullptr}};
-string marks_key(size_t version, string_view period) { return fmt::format("{}{}", versions[version].marks, period); }
+string marks_key(string_view period) { return fmt::format("closed_month_marks.{}", period); }
 
 // What the documents give now, month by month.
 using Tallies = map<string, Tally, std::less<>>;
-Tallies tally(const View& view, const string& from, const string& to, decltype(BooksVersion::added) each) {
+Tallies tally(const View& view, const string& from, const string& to, decltype(each_automatic_posting) each) {
     Tallies months;
     auto month = months.end();  // the next entry's is nearly always the same
     each(view, Chart(view), from, to, [&](string_view date, int64_t document, span<const PostedLine> lines) {
@@ -61,65 +51,30 @@ Tallies tally(const View& view, const string& from, const string& to, decltype(B
     return months;
 }
 
-struct Comparison {
-    Tallies now;
-    vector<Tallies> added;  // by each version
-};
-
-Comparison compare(const View& view, const string& from, const string& to) {
-    Comparison documents{tally(view, from, to, each_automatic_posting), {}};
-    for (auto& version : versions)
-        if (version.added) documents.added.push_back(tally(view, from, to, version.added));
-    return documents;
+// Compares a closed month with its documents. One that an earlier version closed is compared without what that version
+// left out of the books.
+bool has_changed(const View& view, const string& period, Tallies& once_unbooked, Tally& now) {
+    auto& db = view.company.db;
+    auto marks = meta(db, marks_key(period));
+    if (!marks) {
+        auto& unbooked = once_unbooked[period];
+        now.entries -= unbooked.entries;
+        now.debit_minor -= unbooked.debit_minor;
+        now.marks -= unbooked.marks;
+        marks = meta(db, "closed_marks." + period);  // the first ones have none
+    }
+    return marks && *marks != std::to_string(now.marks);
 }
 
-vector<AccountChange> changes_since_closing(const View& view, const ClosedMonth& month, size_t version) {
-    Chart chart(view);
-    map<string, Wide> changes;
-    auto add = [&](int sign) {
-        return [&, sign](string_view, int64_t, span<const PostedLine> lines) {
-            for (auto& line : lines) changes[line.account->code] += sign * (line.debit_minor - line.credit_minor);
-        };
-    };
-    auto [first, last] = period_bounds(month.period);
-    each_automatic_posting(view, chart, first, last, add(1));
-    for (auto& later : span(versions).first(version)) later.added(view, chart, first, last, add(-1));
-    for (auto& sum : frozen_sums(view, month)) changes[sum.code] -= sum.debit_minor - sum.credit_minor;
-
-    vector<AccountChange> told;
-    for (auto& [code, amount] : changes) {
-        auto* account = chart.find(code);
-        if (amount == 0 || !account) continue;
-        bool debtor = account->nature == AccountNature::activo || account->nature == AccountNature::gasto;
-        told.push_back({account->name, capped(debtor ? amount : -amount)});
-    }
-    return told;
-}
-
-// As it was stored, and compared with its documents, without what later versions than the one that closed it added.
-AccountingPeriod closed_period(const View& view, const ClosedMonth& month, Comparison& documents) {
-    Tally now = documents.now[month.period];
-    size_t version = 0;
-    optional<string> marks;
-    while (!(marks = meta(view.company.db, marks_key(version, month.period))) && versions[version].added) {
-        auto& added = documents.added[version][month.period];
-        now.entries -= added.entries;
-        now.debit_minor -= added.debit_minor;
-        now.marks -= added.marks;
-        ++version;
-    }
+void show_closed(const View& view, const ClosedMonth& month, bool changed, AccountingPeriod& row) {
     int64_t stored_minor = 0;
     for (auto& sum : frozen_sums(view, month)) stored_minor += sum.debit_minor;
-    bool changed = (marks && *marks != std::to_string(now.marks)) || now.entries != month.entries() ||
-                   now.debit_minor != stored_minor;
-    return {.period = month.period,
-            .status = AccountingPeriodStatus::cerrado,
-            .entries = month.entries(),
-            .debit_minor = stored_minor,
-            .changed = changed,
-            .changes = changed ? changes_since_closing(view, month, version) : vector<AccountChange>(),
-            .closed_at = month.closed_at,
-            .closed_by = month.closed_by};
+    row.status = AccountingPeriodStatus::cerrado;
+    row.changed = changed || row.entries != month.entries() || row.debit_minor != stored_minor;
+    row.entries = month.entries();
+    row.debit_minor = stored_minor;
+    row.closed_at = month.closed_at;
+    row.closed_by = month.closed_by;
 }
 
 }  // namespace
@@ -136,37 +91,24 @@ vector<AccountingPeriod> accounting_periods(View& view) {
     // A clock that was put back can leave closed months ahead of today.
     string to = period_bounds(always.back()).last;
 
-    auto documents = compare(view, from, to);
-    for (auto& period : always) documents.now.try_emplace(period);
+    auto months = tally(view, from, to, each_automatic_posting);
+    auto once_unbooked = tally(view, from, to, each_transfer_once_unbooked);
+    for (auto& period : always) months.try_emplace(period);
     auto closed = closed_months(view, from, to);
     vector<AccountingPeriod> periods;
-    for (auto& [period, now] : documents.now) {
+    for (auto& [period, now] : months) {
         if (period < recent && !std::ranges::binary_search(always, period)) continue;
         auto month = std::ranges::find(closed, period, &ClosedMonth::period);
-        periods.push_back(month != closed.end() ? closed_period(view, *month, documents)
-                                                : AccountingPeriod{.period = period,
-                                                                   .status = AccountingPeriodStatus::abierto,
-                                                                   .entries = now.entries,
-                                                                   .debit_minor = capped(now.debit_minor)});
+        bool changed = month != closed.end() && has_changed(view, period, once_unbooked, now);
+        int64_t debit = capped(now.debit_minor);
+        periods.push_back({period, AccountingPeriodStatus::abierto, now.entries, debit, false, debit});
+        if (month != closed.end()) show_closed(view, *month, changed, periods.back());
     }
     std::ranges::reverse(periods);
     return periods;
 }
 
-vector<AccountingPeriod> changed_periods(const View& view, const string& from, const string& to) {
-    vector<AccountingPeriod> changed;
-    string first = period_of(std::max(from, add_days(to, -365))) + "-01", last = period_bounds(period_of(to)).last;
-    auto closed = closed_months(view, first, last);
-    if (closed.empty()) return changed;
-    auto documents = compare(view, closed.front().period + "-01", period_bounds(closed.back().period).last);
-    for (auto& month : closed)
-        if (auto period = closed_period(view, month, documents); period.changed) changed.push_back(std::move(period));
-    return changed;
-}
-
-vector<AccountingPeriod> lately_changed_periods(View& view) { return changed_periods(view, "", view.today); }
-
-vector<AccountingPeriod> close_period(Change& change, const string& period, const optional<int64_t>& seen_minor) {
+vector<AccountingPeriod> close_period(Change& change, const string& period) {
     auto [first, last] = month_bounds(period);
     auto [year, month] = period_year_month(period);
     if (last >= change.today) refuse("solo se cierran meses ya terminados");
@@ -178,7 +120,6 @@ vector<AccountingPeriod> close_period(Change& change, const string& period, cons
     int64_t total = 0;  // refuses a month that could not be summed once it is stored
     for (auto& entry : entries)
         for (auto& line : entry.lines) total = add(total, line.debit_minor);
-    require_seen("el total de los asientos", total, seen_minor, format_pesos);
     for (auto& entry : entries) store_entry(change, chart, entry);
     change.run(
         "INSERT INTO fiscal_periods (year, month, status, closed_by, closed_at) VALUES (?1, ?2, 'cerrado', ?3, ?4)"
@@ -186,7 +127,7 @@ vector<AccountingPeriod> close_period(Change& change, const string& period, cons
         year, month, change.user().id, change.now);
     keep_sums(change);
     auto marks = tally(change, first, last, each_automatic_posting)[period].marks;
-    set_meta(change.company.db, marks_key(0, period), std::to_string(marks));
+    set_meta(change.company.db, marks_key(period), std::to_string(marks));
     change.note("contabilidad.cierre", "periodo", period,
                 fmt::format("Mes {} cerrado: {} asientos por {}", period, entries.size(), group_digits(total)));
     return accounting_periods(change);

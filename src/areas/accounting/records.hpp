@@ -73,20 +73,14 @@ struct ManualEntryInput {
 
 ENUM(AccountingPeriodStatus, abierto, cerrado)
 
-struct AccountChange {
-    string account;
-    int64_t amount_minor;  // above zero when there is more on the side on which its kind of account grows
-    RECORD(account, amount_minor)
-};
-
 struct AccountingPeriod {
     string period;
     AccountingPeriodStatus status;
-    int64_t entries, debit_minor;   // of the automatic entries; in a closed month, as they were stored
-    bool changed;                   // closed, and its documents no longer give what was stored
-    vector<AccountChange> changes;  // what they would add to the accounts; nothing when only dates or names changed
+    int64_t entries, debit_minor;  // of the automatic entries; in a closed month, as they were stored
+    bool changed;                  // closed, and its documents no longer give what was stored
+    int64_t current_debit_minor;
     optional<string> closed_at, closed_by;
-    RECORD(period, status, entries, debit_minor, changed, changes, closed_at, closed_by)
+    RECORD(period, status, entries, debit_minor, changed, current_debit_minor, closed_at, closed_by)
 };
 
 }  // namespace orvane

@@ -51,7 +51,7 @@ int64_t fitting_transfer(const View& view, const BankLine& line, const string& u
     auto row = view.row<Recorded>(
         "SELECT id, iif(?3 > 0, to_account_id, from_account_id) = ?2 AND amount_minor = abs(?3),"
         " EXISTS (SELECT 1 FROM bank_statement_lines WHERE transfer_id = t.id AND money_account_id = ?2)"
-        " FROM valid_transfers t WHERE uid = ?1",
+        " FROM money_transfers t WHERE uid = ?1",
         uid, line.account_id, line.amount_minor);
     auto transfer = found(row, "el traspaso");
     if (!transfer.fits) refuse("ese traspaso no coincide con el movimiento");
@@ -74,12 +74,10 @@ int64_t new_expense(Change& change, const BankLine& line, const ReconcileAction&
                          .supplier_uid = action.supplier_uid,
                          .date = line.date,
                          .description = trimmed(action.description).value_or(first_chars(line.description, 120)),
-                         .total_minor = action.total_minor.value_or(line.size_minor()),
+                         .total_minor = line.size_minor(),
                          .tax_included = action.tax_included.value_or(false),
-                         .due_date = action.due_date,
                          .paid_method = method,
                          .paid_account_uid = line.account_uid,
-                         .paid_minor = line.size_minor(),
                          .recurring_id = action.recurring_id,
                          .notes = "Desde la cartola: " + line.description};
     return *record_expense(change, expense).payment_id;
@@ -87,14 +85,14 @@ int64_t new_expense(Change& change, const BankLine& line, const ReconcileAction&
 
 string reason_to_ignore(const ReconcileAction& action) {
     string note = first_chars(trim(action.note.value_or("")), 300);
-    if (note.empty()) refuse("escribe por qué se ignora (ej. un cargo que el banco reversó)");
+    if (note.empty()) refuse("escribe por qué se ignora (ej. aporte del dueño, préstamo, movimiento de otra empresa)");
     return note;
 }
 
 Settlement carry_out(Change& change, const BankLine& line, ReconcileKind kind, const ReconcileAction& action) {
     using enum LineStatus;
     auto pay = [&](auto record) {
-        return record(change, target_of(action), line.size_minor(), method, line.date, line.account_uid, nullopt);
+        return record(change, target_of(action), line.size_minor(), method, line.date, line.account_uid);
     };
     switch (kind) {
         case ReconcileKind::vincular:

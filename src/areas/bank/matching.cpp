@@ -47,7 +47,7 @@ vector<UnlinkedMovement> unlinked_movements(const View& view, int64_t account_id
         " UNION ALL"
         " SELECT 'traspaso', t.id, t.uid, t.transfer_date, unixepoch(t.transfer_date) / 86400,"
         " iif(?2 > 0, 'Traspaso desde ', 'Traspaso a ') || other.name, ifnull(t.notes, '')"
-        " FROM valid_transfers t"
+        " FROM money_transfers t"
         " JOIN money_accounts other ON other.id = iif(?2 > 0, t.from_account_id, t.to_account_id)"
         " WHERE iif(?2 > 0, t.to_account_id, t.from_account_id) = ?1"
         "  AND t.amount_minor = abs(?2) AND t.transfer_date BETWEEN ?3 AND ?4"

@@ -53,10 +53,10 @@ void compare_balances(const View& view, int64_t account_id, BankReconciliation& 
     if (!bank) return;
     answer.statement_date = bank->date;
     answer.statement_balance_minor = bank->balance_minor;
-    // Counted back from all that moved: few movements lie after a statement, and ten years of them before it.
+    // Counted back from today's balance: few movements lie after a statement, and ten years of them before it.
     // What the statement already shows counts on its day there, however late it was recorded here.
     answer.orvane_balance_minor =
-        answer.account.balance_minor + answer.account.later_minor -
+        answer.account.balance_minor -
         view.value<int64_t>(
             "SELECT (SELECT ifnull(sum(signed_minor), 0) FROM valid_payments p"
             "  WHERE money_account_id = ?1 AND payment_date > ?2 AND NOT EXISTS"
@@ -84,7 +84,7 @@ vector<UnmatchedMovement> unmatched_movements(const View& view, int64_t account_
         " UNION ALL"
         " SELECT transfer_date, 'Traspaso', 'Traspaso entre cuentas' || ifnull(' · ' || nullif(notes, ''), ''),"
         "  iif(to_account_id = ?1, amount_minor, -amount_minor), -id"
-        " FROM valid_transfers t WHERE ?1 IN (from_account_id, to_account_id) AND transfer_date BETWEEN ?2 AND ?3"
+        " FROM money_transfers t WHERE ?1 IN (from_account_id, to_account_id) AND transfer_date BETWEEN ?2 AND ?3"
         "  AND NOT EXISTS (SELECT 1 FROM bank_statement_lines WHERE transfer_id = t.id AND money_account_id = ?1)"
         ") ORDER BY date DESC, id DESC LIMIT 200",
         account_id, edge("SELECT min(line_date) FROM bank_statement_lines WHERE money_account_id = ?1"),

@@ -32,12 +32,9 @@ struct ReconcileAction {
     optional<string> target_uid;
     optional<int64_t> category_id, recurring_id;
     optional<string> description;
-    optional<int64_t> total_minor;  // of an expense that the line paid in part
-    optional<string> due_date;      // of its rest
     optional<bool> tax_included;
     optional<string> supplier_uid, note;
-    RECORD(kind, target_uid, category_id, recurring_id, description, total_minor, due_date, tax_included, supplier_uid,
-           note)
+    RECORD(kind, target_uid, category_id, recurring_id, description, tax_included, supplier_uid, note)
 };
 
 struct MatchSuggestion {

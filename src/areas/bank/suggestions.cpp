@@ -70,8 +70,7 @@ MatchCandidates load_match_candidates(const View& view, int64_t account_id, cons
             candidates.expected.push_back(
                 {schedule, open_dates(view, schedule, schedule.starts_on, add_days(view.today, most_days_off))});
     candidates.accounts = view.rows<OwnAccount>(
-        "SELECT uid, name FROM money_accounts WHERE id <> ?1 AND archived_at IS NULL AND NOT is_outside(name)"
-        " ORDER BY name COLLATE spanish, id",
+        "SELECT uid, name FROM money_accounts WHERE id <> ?1 AND archived_at IS NULL ORDER BY name COLLATE spanish, id",
         account_id);
     return candidates;
 }
@@ -173,7 +172,7 @@ void suggest_new(StatementLine& line, const MatchCandidates& candidates) {
         for (auto& document : open->second) line.suggestions.push_back(settling(document, description));
     if (line.amount_minor < 0) line.suggestions.push_back(new_expense(candidates, line, description));
 
-    // A new transfer stands behind whatever is known of this very amount.
+    // A new transfer cannot be taken back, so it stands behind whatever is known of this very amount.
     int64_t score = between_own_accounts(description) ? 70 : 15;
     for (auto& known : line.suggestions)
         if (known.action != ReconcileKind::gasto || known.recurring_id) score = std::min(score, known.score - 1);

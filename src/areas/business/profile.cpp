@@ -1,7 +1,6 @@
 #include "areas/business/profile.hpp"
 
 #include "base/clock.hpp"
-#include "base/money.hpp"
 #include "base/text.hpp"
 #include "store/meta.hpp"
 
@@ -75,12 +74,10 @@ BusinessProfile profile_without_logo(const View& view) {
     profile.email = text_in(settings, "email");
     auto switched = [&](const char* name) {
         auto* value = settings.if_contains(name);
-        return value && value->is_bool() ? optional(value->get_bool()) : nullopt;
+        return value && value->is_bool() ? value->get_bool() : profile.profile != CompanyProfile::emprendedor;
     };
-    const bool usual = profile.profile != CompanyProfile::emprendedor;
-    profile.documentation_reminder = switched("documentation_reminder").value_or(usual);
-    profile.tax_enabled = switched("tax_enabled").value_or(usual);
-    profile.prices_with_vat = switched("prices_with_vat");
+    profile.documentation_reminder = switched("documentation_reminder");
+    profile.tax_enabled = switched("tax_enabled");
     if (auto accent = text_in(settings, "accent"); accent && std::ranges::count(accents, *accent))
         profile.accent = accent;
     return profile;
@@ -94,8 +91,6 @@ BusinessProfile load_business_profile(View& view) {
     return profile;
 }
 
-bool calculates_vat(const View& view) { return profile_without_logo(view).tax_enabled; }
-
 bool lacks_vat_rate(const View& view) {
     BusinessProfile profile = profile_without_logo(view);
     return profile.tax_enabled && !profile.tax_rate_ppm;
@@ -104,10 +99,6 @@ bool lacks_vat_rate(const View& view) {
 optional<int64_t> vat_rate_ppm(View& view) {
     BusinessProfile profile = profile_without_logo(view);
     return profile.tax_enabled ? profile.tax_rate_ppm : nullopt;
-}
-
-int64_t without_vat(int64_t gross_minor, int64_t vat_ppm) {
-    return mul_div(gross_minor, 1'000'000, 1'000'000 + vat_ppm);
 }
 
 }  // namespace orvane

@@ -7,15 +7,11 @@ namespace orvane {
 
 struct SettledMonths {
     vector<string> closed, declared;
-    vector<string> late;      // declared before it was noted, so without it
-    vector<string> imported;  // declared with the authority's register of that side, so whatever the business notes
-    RECORD(closed, declared, late, imported)
+    RECORD(closed, declared)
 };
 
-// Of the days on which something stands in the books, and of those on which it stands in an F29, among its purchases
-// unless another side is named.
-SettledMonths settled_months(View& view, const vector<string>& booked, const vector<string>& taxed,
-                             const optional<string>& noted_at, const optional<string>& direction);
+// Of the days on which something stands in the books, and of those on which it stands in an F29.
+SettledMonths settled_months(View& view, const vector<string>& booked, const vector<string>& taxed);
 
 // Payroll and tax change nothing that a declared F29 was made from.
 inline void ensure_f29_open(const View& view, string_view period) {

@@ -13,27 +13,17 @@ namespace {
 struct BusinessSettings {
     optional<string> accent, activity, address;
     bool documentation_reminder;
-    optional<string> email, legal_name, phone;
-    optional<bool> prices_with_vat;
-    optional<string> rut;
+    optional<string> email, legal_name, phone, rut;
     bool tax_enabled;
     optional<int64_t> tax_rate_user_ppm;
-    RECORD(accent, activity, address, documentation_reminder, email, legal_name, phone, prices_with_vat, rut,
-           tax_enabled, tax_rate_user_ppm)
+    RECORD(accent, activity, address, documentation_reminder, email, legal_name, phone, rut, tax_enabled,
+           tax_rate_user_ppm)
 };
 
 BusinessSettings settings_of(const BusinessProfile& profile) {
-    return {profile.accent,
-            profile.activity,
-            profile.address,
-            profile.documentation_reminder,
-            profile.email,
-            profile.legal_name,
-            profile.phone,
-            profile.prices_with_vat,
-            profile.rut,
-            profile.tax_enabled,
-            profile.tax_rate_user_ppm};
+    return {profile.accent,      profile.activity,         profile.address, profile.documentation_reminder,
+            profile.email,       profile.legal_name,       profile.phone,   profile.rut,
+            profile.tax_enabled, profile.tax_rate_user_ppm};
 }
 
 optional<string> checked_rut(const string& text) {
@@ -70,7 +60,6 @@ void apply(const BusinessPatch& patch, BusinessProfile& profile) {
         if (*rate < 0 || *rate >= 1'000'000) refuse("la tasa debe estar entre 0 % y 100 %");
         profile.tax_rate_user_ppm = *rate ? rate : nullopt;
     }
-    if (patch.prices_with_vat) profile.prices_with_vat = patch.prices_with_vat;
     if (patch.accent) profile.accent = checked_accent(*patch.accent);
 }
 
@@ -97,23 +86,25 @@ void check_logo(string_view logo) {
 
 }  // namespace
 
-BusinessProfile update_profile(Program& program, Change& change, const BusinessPatch& patch) {
-    OpenCompany& company = change.company;
-    const BusinessProfile before = load_business_profile(change);
-    BusinessProfile after = before;
-    apply(patch, after);
+BusinessProfile update_business(Program& program, const BusinessPatch& patch) {
+    return program.change([&](Change& change) {
+        OpenCompany& company = change.company;
+        const BusinessProfile before = load_business_profile(change);
+        BusinessProfile after = before;
+        apply(patch, after);
 
-    change.set_setting("negocio", settings_of(after));
-    set_meta(company.db, "company_name", after.name);
-    set_meta(company.db, "profile", text_of(after.profile));
-    change.audit("negocio.editar", "negocio", company.uid, without_logo(before), without_logo(after));
+        change.set_setting("negocio", settings_of(after));
+        set_meta(company.db, "company_name", after.name);
+        set_meta(company.db, "profile", text_of(after.profile));
+        change.audit("negocio.editar", "negocio", company.uid, without_logo(before), without_logo(after));
 
-    change.after([&program, &company, name = after.name, profile = after.profile] {
-        company.name = name;
-        company.profile = profile;
-        program.rename_company(company.uid, name, profile);
+        change.after([&program, &company, name = after.name, profile = after.profile] {
+            company.name = name;
+            company.profile = profile;
+            program.rename_company(company.uid, name, profile);
+        });
+        return load_business_profile(change);  // with the rate that now applies
     });
-    return load_business_profile(change);  // with the rate that now applies
 }
 
 BusinessProfile set_business_logo(Change& change, const optional<string>& logo) {

@@ -14,8 +14,7 @@ PricedLine check_line(const View& view, LineInput line, size_t number, string_vi
         refuse("revisa la línea {}: la descripción es obligatoria (hasta 300 caracteres)", number);
     if (!within(line.qty_milli, 1, most_milli))
         refuse("revisa la línea {}: la cantidad debe ser mayor que cero", number);
-    if (!within(line.unit_price_minor, 0, most_money) || !within(line.gross_price_minor, 0, most_money))
-        refuse("revisa la línea {}: {} no es válido", number, price);
+    if (!within(line.unit_price_minor, 0, most_money)) refuse("revisa la línea {}: {} no es válido", number, price);
     if (!is_rate(line.discount_ppm)) refuse("revisa la línea {}: el descuento debe estar entre 0 % y 100 %", number);
     return {line, given(line.product_uid) ? optional(line_product(view, *line.product_uid, number)) : nullopt};
 }
@@ -31,15 +30,11 @@ PricedLines price_lines(View& view, const vector<LineInput>& lines, string_view 
     if (lines.size() > 500) refuse("un documento admite hasta 500 líneas");
     PricedLines priced;
     vector<LineFigures> figures;
-    const auto vat_ppm = vat_rate_ppm(view);
-    for (auto& given : lines) {
-        auto& line = priced.lines.emplace_back(check_line(view, given, priced.lines.size() + 1, price)).line;
-        if (!line.taxable || !vat_ppm) line.gross_price_minor.reset();
-        if (line.gross_price_minor) line.unit_price_minor = without_vat(*line.gross_price_minor, *vat_ppm);
-        figures.push_back(
-            {line.qty_milli, line.unit_price_minor, line.discount_ppm, line.taxable, line.gross_price_minor});
+    for (auto& line : lines) {
+        priced.lines.push_back(check_line(view, line, priced.lines.size() + 1, price));
+        figures.push_back({line.qty_milli, line.unit_price_minor, line.discount_ppm, line.taxable});
     }
-    LineTotals totals = line_totals(figures, vat_ppm);
+    LineTotals totals = line_totals(figures, vat_rate_ppm(view));
     check_document_amount(totals.totals.total_minor);
     check_document_amount(totals.totals.discount_minor);
     for (size_t i = 0; i < lines.size(); ++i) priced.lines[i].amounts = totals.lines[i];

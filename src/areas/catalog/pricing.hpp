@@ -11,8 +11,7 @@ struct LineInput {
     string description;
     int64_t qty_milli, unit_price_minor, discount_ppm;
     bool taxable;
-    optional<int64_t> gross_price_minor;  // with VAT, if it was given so; the price without it then follows
-    RECORD(product_uid, description, qty_milli, unit_price_minor, discount_ppm, taxable, gross_price_minor)
+    RECORD(product_uid, description, qty_milli, unit_price_minor, discount_ppm, taxable)
 };
 
 struct PricedLine {

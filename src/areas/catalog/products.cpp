@@ -58,17 +58,10 @@ optional<vector<int64_t>> resolve_extra_categories(const View& view, const optio
 // What a new product and an edited one have in common, checked.
 struct Fields {
     string name, sku, unit;
-    int64_t price_minor;
-    optional<int64_t> gross_price_minor;
     optional<int64_t> category;
     optional<vector<int64_t>> extra_categories;
     optional<StockPolicy> stock_policy;
     optional<SheetCost> sheet;
-};
-
-struct Priced {
-    int64_t id, gross_minor;
-    RECORD(id, gross_minor)
 };
 
 void check_amount(int64_t value, int64_t most, string_view refusal) {
@@ -86,11 +79,6 @@ Fields check_fields(View& view, const Input& input) {
     if (count_chars(fields.sku) > 60) refuse("el código admite hasta 60 caracteres");
     if (!edits && fields.unit.empty()) fields.unit = "UN";
     check_amount(input.price_minor, most_money, "el precio no es válido");
-    check_amount(input.gross_price_minor.value_or(0), most_money, "el precio no es válido");
-    fields.price_minor = input.price_minor;
-    if (optional(input.taxable).value_or(true)) fields.gross_price_minor = input.gross_price_minor;
-    if (auto vat_ppm = vat_rate_ppm(view); vat_ppm && fields.gross_price_minor)
-        fields.price_minor = without_vat(*fields.gross_price_minor, *vat_ppm);
     check_amount(input.cost_minor.value_or(0), most_money, "el costo no es válido");
     if constexpr (edits) check_amount(input.min_milli, most_milli, "el stock mínimo no es válido");
     fields.category = find_category_opt(view, input.category_uid);
@@ -127,34 +115,23 @@ void set_stock_policy(Change& change, int64_t product, StockPolicy policy) {
     change.run("UPDATE products SET stock_policy = ?2 WHERE id = ?1 AND track_stock = 1", product, policy);
 }
 
-// What was typed holds until goods are bought at another cost, and can be corrected until then. From then on their
-// average follows purchases and entries, and a sheet is only a reference.
+// Once goods have moved, their average cost follows purchases and adjustments, and a sheet is only a reference.
 void set_cost(Change& change, const ProductSummary& product, const ProductPatch& patch,
               const optional<SheetCost>& sheet) {
     if (patch.cost_sheet)
         change.run("UPDATE products SET cost_sheet_json = ?2 WHERE id = ?1", product.id,
                    sheet ? optional(sheet->sheet_json) : nullopt);
     if (!sheet && !patch.cost_minor) return;
-    int64_t cost_e4 = sheet ? sheet->unit_cost_e4 : *patch.cost_minor * e4;
-    bool as_before = sheet && product.cost_sheet && to_json(*product.cost_sheet) == sheet->sheet_json;
-    if (!product.has_movements || (!product.cost_paid && !as_before && cost_e4 > 0))
-        type_cost(change, product.id, cost_e4);
-    else if (!sheet && product.cost_paid)
-        refuse("el producto ya tiene movimientos de stock: su costo promedio lo mueven las compras y los ajustes");
-    else if (!sheet && product.cost_e4 > 0) refuse("escribe cuánto cuesta: con su costo ya se movió stock");
+    if (product.has_movements) {
+        if (!sheet)
+            refuse("el producto ya tiene movimientos de stock: su costo promedio lo mueven las compras y los ajustes");
+        return;
+    }
+    change.run("UPDATE products SET avg_cost_e4 = ?2 WHERE id = ?1", product.id,
+               sheet ? sheet->unit_cost_e4 : *patch.cost_minor * e4);
 }
 
 }  // namespace
-
-void follow_vat_rate(Change& change, int64_t vat_ppm, bool noted_with_vat) {
-    if (noted_with_vat)
-        change.run(
-            "UPDATE products SET gross_price_minor = price_minor"
-            " WHERE taxable = 1 AND price_minor > 0 AND gross_price_minor IS NULL");
-    for (auto& [id, gross_minor] :
-         change.rows<Priced>("SELECT id, gross_price_minor FROM products WHERE gross_price_minor IS NOT NULL"))
-        change.run("UPDATE products SET price_minor = ?2 WHERE id = ?1", id, without_vat(gross_minor, vat_ppm));
-}
 
 ProductSummary hide_costs(const View& view, ProductSummary product) {
     if (!view.can("costos.ver")) product.cost_e4 = 0, product.cost_sheet.reset();
@@ -175,15 +152,13 @@ ProductSummary add_product(Change& change, const NewProduct& input) {
     string uid = change.new_uid();
     int64_t id = change.insert(
         "INSERT INTO products (uid, kind, sku, name, unit_code, taxable, track_stock, price_minor, avg_cost_e4,"
-        " created_at, category_id, cost_sheet_json, gross_price_minor)"
-        " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)",
+        " created_at, category_id, cost_sheet_json) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
         uid, goods ? "bien" : "servicio", fields.sku.empty() ? nullopt : optional(fields.sku), fields.name, fields.unit,
-        input.taxable.value_or(true), goods, fields.price_minor, cost_e4, change.now, fields.category,
-        fields.sheet ? optional(fields.sheet->sheet_json) : nullopt, fields.gross_price_minor);
+        input.taxable.value_or(true), goods, input.price_minor, cost_e4, change.now, fields.category,
+        fields.sheet ? optional(fields.sheet->sheet_json) : nullopt);
     if (fields.sku.empty()) give_sku(change, id);
     if (fields.stock_policy) set_stock_policy(change, id, *fields.stock_policy);
     if (fields.extra_categories) set_extra_categories(change, id, *fields.extra_categories);
-    type_cost(change, id, cost_e4);
     if (int64_t stock_milli = input.initial_stock_milli.value_or(0); stock_milli > 0)
         move_stock(
             change,
@@ -204,9 +179,8 @@ ProductSummary update_product(Change& change, const string& uid, const ProductPa
     Fields fields = check_fields(change, patch);
     change.run(
         "UPDATE products SET name = ?2, sku = ?3, unit_code = ?4, price_minor = ?5, taxable = ?6,"
-        " updated_at = ?7, category_id = ?8, gross_price_minor = ?9 WHERE id = ?1",
-        before.id, fields.name, fields.sku, fields.unit, fields.price_minor, patch.taxable, change.now, fields.category,
-        fields.gross_price_minor);
+        " updated_at = ?7, category_id = ?8 WHERE id = ?1",
+        before.id, fields.name, fields.sku, fields.unit, patch.price_minor, patch.taxable, change.now, fields.category);
     set_min_stock(change, before.id, patch.min_milli);
     if (fields.extra_categories) set_extra_categories(change, before.id, *fields.extra_categories);
     else

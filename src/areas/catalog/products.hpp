@@ -22,13 +22,8 @@ struct LineProduct {
     RECORD(id, name, price_minor, track_stock)
 };
 LineProduct line_product(const View& view, const string& uid, size_t line_number);
-optional<string> goods_named(const View& view, const string& name);  // the uid of what a line of free text means
 
 void set_min_stock(Change& change, int64_t product_id, int64_t min_milli);
-
-// A price that was given with VAT stays, and the one without it follows the rate. Those noted while there was none may
-// have been with VAT, too.
-void follow_vat_rate(Change& change, int64_t vat_ppm, bool noted_with_vat);
 
 // What an answer shows to someone who may not see costs: no cost and no sheet.
 ProductSummary hide_costs(const View& view, ProductSummary product);

@@ -27,24 +27,22 @@ struct ProductSummary {
     bool track_stock;
     string uid, sku, name, unit;
     ProductKind kind;
-    int64_t price_minor;                  // without VAT
-    optional<int64_t> gross_price_minor;  // with it, if it was given so: what the customer pays, to the peso
-    int64_t cost_e4, on_hand_milli;
+    int64_t price_minor, cost_e4, on_hand_milli;
     int64_t sellable_milli;  // in the main warehouse, where sales leave from, and not set aside
     int64_t min_milli;
     bool taxable;
     optional<string> category_uid, category;  // the main one, by which reports group
     optional<CostSheet> cost_sheet;
-    bool has_movements, cost_paid;  // whether goods were bought or entered at a cost, which then makes its own
+    bool has_movements;
     StockPolicy stock_policy;
     vector<string> extra_category_uids, extra_categories;
-    RECORD((row_only, id), (row_only, track_stock), uid, sku, name, unit, kind, price_minor, gross_price_minor, cost_e4,
-           on_hand_milli, sellable_milli, min_milli, taxable, category_uid, category, cost_sheet, has_movements,
-           cost_paid, stock_policy, extra_category_uids, extra_categories)
+    RECORD((row_only, id), (row_only, track_stock), uid, sku, name, unit, kind, price_minor, cost_e4, on_hand_milli,
+           sellable_milli, min_milli, taxable, category_uid, category, cost_sheet, has_movements, stock_policy,
+           extra_category_uids, extra_categories)
 };
 
 struct ProductFilter {
-    optional<string> view;      // "bajo": with no more than the least stock; "servicios"; "con_iva": priced so
+    optional<string> view;      // "bajo": with no more than the least stock; "servicios"
     optional<string> category;  // main or further one; "sin": without a main one
     RECORD(view, category)
 };
@@ -55,7 +53,6 @@ struct NewProduct {
     optional<string> unit;
     string kind;
     int64_t price_minor;
-    optional<int64_t> gross_price_minor;
     optional<int64_t> cost_minor;
     optional<bool> taxable;
     optional<int64_t> initial_stock_milli;
@@ -63,15 +60,14 @@ struct NewProduct {
     optional<vector<string>> extra_category_uids;
     optional<CostSheet> cost_sheet;
     optional<string> stock_policy;
-    RECORD(sku, name, unit, kind, price_minor, gross_price_minor, cost_minor, taxable, initial_stock_milli,
-           category_uid, extra_category_uids, cost_sheet, stock_policy)
+    RECORD(sku, name, unit, kind, price_minor, cost_minor, taxable, initial_stock_milli, category_uid,
+           extra_category_uids, cost_sheet, stock_policy)
 };
 
 // What is null stays as it is.
 struct ProductPatch {
     string name, sku, unit;
     int64_t price_minor;
-    optional<int64_t> gross_price_minor;  // null: the price was given without VAT
     bool taxable;
     int64_t min_milli;
     optional<string> category_uid;  // null takes the main category off
@@ -79,8 +75,8 @@ struct ProductPatch {
     optional<int64_t> cost_minor;
     optional<CostSheet> cost_sheet;
     optional<string> stock_policy;
-    RECORD(name, sku, unit, price_minor, gross_price_minor, taxable, min_milli, category_uid, extra_category_uids,
-           cost_minor, cost_sheet, stock_policy)
+    RECORD(name, sku, unit, price_minor, taxable, min_milli, category_uid, extra_category_uids, cost_minor, cost_sheet,
+           stock_policy)
 };
 
 struct CategoryRow {

@@ -67,7 +67,6 @@ NewCustomer checked(const NewCustomer& input) {
 
 // Every field is replaced: what the form leaves out is cleared.
 void store(Change& change, const string& uid, const NewCustomer& customer) {
-    require_free_rut(change, "customers", customer.rut, uid);
     auto& details = customer.details;
     change.run(
         "UPDATE customers SET name = ?2, rut = ?3, email = ?4, phone = ?5, kind = ?6, trade_name = ?7,"
@@ -112,11 +111,6 @@ CustomerCard customer_card(View& view, const string& uid) {
         card.recent = view.rows<SaleListRow>(recent_sales, card.customer.id);
     }
     return card;
-}
-
-void require_free_rut(const View& view, string_view table, const optional<string>& rut, const string& own_uid) {
-    auto other = view.row<string>(fmt::format("SELECT name FROM {} WHERE rut = ?1 AND uid <> ?2", table), rut, own_uid);
-    if (other) throw Error("duplicado", "ya existe un registro con el mismo RUT: " + *other);
 }
 
 CustomerSummary add_customer(Change& change, const NewCustomer& input) {

@@ -13,8 +13,6 @@ vector<CustomerSummary> search_customers(View& view, const string& query, option
                                          const optional<Stretch>& stretch);
 int64_t count_customers(View& view, const string& query);
 CustomerCard customer_card(View& view, const string& uid);
-// Names who has it already, in `table`: customers or suppliers.
-void require_free_rut(const View& view, string_view table, const optional<string>& rut, const string& own_uid);
 CustomerSummary add_customer(Change& change, const NewCustomer& input);
 CustomerSummary update_customer(Change& change, const string& uid, const NewCustomer& input);
 

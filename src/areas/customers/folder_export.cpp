@@ -93,7 +93,6 @@ void write_files(const OpenCompany& company, const path& folder, const Contents&
 Job<ExportedFolder> export_customer_folder(Program& program, const string& uid, const string& chosen) {
     return in_background(program, [uid, inside = export_place(program, chosen)](OpenCompany& company) {
         Contents contents = contents_of(View(company), uid);
-        if (contents.files.empty()) refuse("no hay nada que exportar: este cliente no tiene archivos");
         path folder = make_folder(inside, contents.customer);
         or_remove(folder, [&] {
             write_files(company, folder, contents);

@@ -32,42 +32,21 @@ constexpr Search products[] = {
      " ORDER BY p.sku IS ?2 COLLATE NOCASE DESC, f.rank LIMIT 8"},
 };
 
-// ?1 is what could be a part of a number, ?2 asks for people and ?3 is what was typed.
-#define IS_NUMBER(column) "(?1 IS NOT NULL AND finds(?1, " column "))"
-#define OF_CUSTOMER "customer_id IN (SELECT rowid FROM customers_fts WHERE customers_fts MATCH ?2)"
-#define OF_SUPPLIER "supplier_id IN (SELECT rowid FROM suppliers_fts WHERE suppliers_fts MATCH ?2)"
-#define SUPPLIER "(SELECT name FROM suppliers WHERE id = supplier_id)"
-
-struct Documents {
-    const char *right, *kind, *table, *name, *state, *date, *also_found;  // by more than its number
+// The inner query reads nothing but the index of numbers.
+constexpr Search numbers[] = {
+    {"ventas.ver",
+     "SELECT 'cotizacion', q.uid, q.number || ' · ' || coalesce(c.name, q.prospect_name, ''), ''"
+     " FROM quotes q LEFT JOIN customers c ON c.id = q.customer_id"
+     " WHERE q.id IN (SELECT id FROM quotes WHERE finds(?1, number)) ORDER BY q.id DESC LIMIT 8"},
+    {"ventas.ver",
+     "SELECT 'venta', s.uid, s.number || ' · ' || ifnull(c.name, 'Cliente ocasional'), ''"
+     " FROM sales s LEFT JOIN customers c ON c.id = s.customer_id"
+     " WHERE s.id IN (SELECT id FROM sales WHERE finds(?1, number)) ORDER BY s.id DESC LIMIT 8"},
+    {"compras.ver",
+     "SELECT 'orden_compra', o.uid, o.number || ' · ' || p.name, ''"
+     " FROM purchase_orders o JOIN suppliers p ON p.id = o.supplier_id"
+     " WHERE o.id IN (SELECT id FROM purchase_orders WHERE finds(?1, number)) ORDER BY o.id DESC LIMIT 8"},
 };
-
-constexpr Documents documents[] = {
-    {"ventas.ver", "cotizacion", "quotes",
-     "coalesce((SELECT name FROM customers WHERE id = customer_id), prospect_name, '')", "status", "issue_date",
-     OF_CUSTOMER " OR finds(?3, prospect_name)"},
-    {"ventas.ver", "venta", "sales", "ifnull((SELECT name FROM customers WHERE id = customer_id), 'Cliente ocasional')",
-     "commercial_state", "issue_date", OF_CUSTOMER},
-    {"compras.ver", "orden_compra", "purchase_orders", SUPPLIER, "status", "order_date", OF_SUPPLIER},
-    {"compras.ver", "compra", "purchases", SUPPLIER, "status", "issue_date",
-     OF_SUPPLIER " OR " IS_NUMBER("supplier_doc_number")},
-    {"dinero.ver", "gasto", "expenses", "description", "status", "expense_date", "finds(?3, description)"},
-};
-
-// The newest five in force, and after them as many voided ones. No kind asks for all that was typed, but each takes
-// it.
-string search_in(const Documents& documents) {
-    return fmt::format(
-        "SELECT '{kind}', uid, number || ' · ' || {name} || iif(voided, replace({state}, 'anulad', ' · Anulad'), ''),"
-        " strftime('%d-%m-%Y', {date})"
-        " FROM (SELECT id AS hit, voided, row_number() OVER (PARTITION BY voided ORDER BY id DESC) AS place FROM ("
-        "  SELECT id, {state} LIKE 'anulad_' AS voided FROM {table} WHERE " IS_NUMBER("number")
-        "  UNION SELECT id, {state} LIKE 'anulad_' FROM {table} WHERE {also_found}))"
-        " JOIN {table} ON id = hit WHERE place <= 5 AND ?2 || ?3 IS NOT NULL ORDER BY voided, place",
-        fmt::arg("kind", documents.kind), fmt::arg("table", documents.table), fmt::arg("name", documents.name),
-        fmt::arg("state", documents.state), fmt::arg("date", documents.date),
-        fmt::arg("also_found", documents.also_found));
-}
 
 // What could be a part of an internal number such as VEN-000012.
 optional<string> number_part(const string& query) {
@@ -92,10 +71,9 @@ vector<SearchHit> global_search(View& view, const string& query) {
         for (auto& [right, sql] : searches)
             if (view.can(right)) std::ranges::move(view.rows<SearchHit>(sql, wanted...), std::back_inserter(hits));
     };
-    string party = *fts_match_party(query);
-    search(people, party);
+    search(people, *fts_match_party(query));
     search(products, *terms, trim(query));
-    for (auto& some : documents) search({{{some.right, search_in(some).c_str()}}}, number_part(query), party, query);
+    if (auto number = number_part(query)) search(numbers, *number);
     search({{{"documentos.ver", files.c_str()}}}, query);
     return hits;
 }

@@ -5,8 +5,7 @@
 
 namespace orvane {
 
-// One text in everything that the user may see: people and products by their words, documents by their number or by
-// whom they are with, files by name.
+// One text in everything that the user may see: people and products by their words, documents by number, files by name.
 vector<SearchHit> global_search(View& view, const string& query);
 
 }  // namespace orvane

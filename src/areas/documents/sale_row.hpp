@@ -9,11 +9,6 @@ ENUM(CommercialState, borrador, cotizada, aceptada, efectuada, cerrada, anulada)
 
 ENUM(PaymentState, sin_pago, abonada, pagada)
 
-inline PaymentState payment_state(int64_t paid_minor, int64_t total_minor) {
-    using enum PaymentState;
-    return paid_minor >= total_minor ? pagada : paid_minor > 0 ? abonada : sin_pago;
-}
-
 ENUM(DocumentationState, no_aplica, pendiente, documentada)
 
 struct SaleListRow {

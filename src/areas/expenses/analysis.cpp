@@ -6,14 +6,10 @@
 namespace orvane {
 namespace {
 
-// Over a tiny whole a rate stops at what the page can hold, so that the summary still opens.
-int64_t held(Wide rate) {
-    constexpr Wide most = (Wide(1) << 53) - 1;
-    return int64_t(std::clamp(rate, -most, most));
-}
-
+// part × 1,000,000 ÷ whole. Over a tiny whole it stops at what the page can hold, so that the summary still opens.
 int64_t per_million(int64_t part, int64_t whole, Rounding rounding = Rounding::nearest) {
-    return held(divide(Wide(part) * 1'000'000, whole, rounding));
+    constexpr Wide most = (Wide(1) << 53) - 1;
+    return int64_t(std::clamp(divide(Wide(part) * 1'000'000, whole, rounding), -most, most));
 }
 
 // Every month from the first one to the current one.
@@ -25,12 +21,10 @@ vector<MonthResult> monthly_results(const ExpenseFacts& facts) {
         MonthResult result{month};
         if (facts.sales)
             for (auto& sales : *facts.sales) {
-                if (sales.period != month) continue;
+                if (sales.month != month) continue;
                 result.sales_count += sales.count;
                 result.sales_net_minor += sales.net_minor;
                 result.cost_minor += sales.cost_minor;
-                result.uncosted_sales += sales.uncosted_count;
-                result.uncosted_minor += sales.uncosted_minor;
             }
         for (auto& spent : facts.expenses)
             if (spent.month == month)
@@ -41,8 +35,8 @@ vector<MonthResult> monthly_results(const ExpenseFacts& facts) {
                 if (wages.month == month) result.payroll_minor += wages.cost_minor;
         for (auto& bought : facts.materials)
             if (bought.month == month) result.materials_minor += bought.cost_minor;
-        result.profit_minor = result.sales_net_minor - result.cost_minor - result.materials_minor - result.fixed_minor -
-                              result.variable_minor - result.payroll_minor;
+        result.profit_minor = result.sales_net_minor - result.cost_minor - result.fixed_minor - result.variable_minor -
+                              result.payroll_minor;
         results.push_back(result);
     }
     return results;
@@ -63,30 +57,25 @@ void take_averages(ExpenseInsights& insights) {
     insights.avg_payroll_minor = average(&MonthResult::payroll_minor);
     insights.avg_materials_minor = average(&MonthResult::materials_minor);
     insights.avg_expenses_minor = insights.avg_fixed_minor + insights.avg_variable_minor + insights.avg_payroll_minor;
-    insights.avg_profit_minor =
-        insights.avg_sales_minor - insights.avg_cost_minor - insights.avg_materials_minor - insights.avg_expenses_minor;
+    insights.avg_profit_minor = insights.avg_sales_minor - insights.avg_cost_minor - insights.avg_expenses_minor;
 
     int64_t sales = sum(&MonthResult::sales_net_minor), count = sum(&MonthResult::sales_count);
     if (count > 0) insights.avg_ticket_minor = mul_div(sales, 1, count);
-    insights.uncosted_sales = sum(&MonthResult::uncosted_sales);
-    insights.margin_ppm = margin_after_materials(sales, sales - sum(&MonthResult::uncosted_minor),
-                                                 sum(&MonthResult::cost_minor), sum(&MonthResult::materials_minor));
+    if (sales > 0) insights.margin_ppm = per_million(sales - sum(&MonthResult::cost_minor), sales);
     insights.break_even_minor = break_even_sales(insights.avg_expenses_minor, insights.margin_ppm);
     if (insights.break_even_minor > 0)
         insights.coverage_ppm = per_million(insights.avg_sales_minor, *insights.break_even_minor);
 }
 
 struct Spending {
-    int64_t averaged_net_minor = 0, averaged_total_minor = 0, this_month_minor = 0;
+    int64_t averaged_net_minor = 0, this_month_minor = 0;
 };
 
 map<int64_t, Spending> spending_by_category(const ExpenseFacts& facts, const ExpenseInsights& insights) {
     map<int64_t, Spending> spending;
     for (auto& [month, category_id, net_minor, total_minor] : facts.expenses) {
-        if (month >= facts.first_month && month <= insights.months.back().month) {
+        if (month >= facts.first_month && month <= insights.months.back().month)
             spending[category_id].averaged_net_minor += net_minor;
-            spending[category_id].averaged_total_minor += total_minor;
-        }
         if (month == insights.current.month) spending[category_id].this_month_minor += total_minor;
     }
     return spending;
@@ -97,9 +86,9 @@ void add_categories_and_notes(ExpenseInsights& insights, const ExpenseFacts& fac
     bool wages_as_expenses = false;
     for (auto& [id, name, behavior, group, budget, archived] : facts.categories) {
         if (archived && !spending.contains(id)) continue;
-        auto [averaged, averaged_total, this_month] = spending[id];
-        insights.categories.push_back({id, name, group, behavior, mul_div(averaged, 1, insights.months_used),
-                                       mul_div(averaged_total, 1, insights.months_used), this_month, budget});
+        auto [averaged, this_month] = spending[id];
+        insights.categories.push_back(
+            {id, name, group, behavior, mul_div(averaged, 1, insights.months_used), this_month, budget});
         if (name == "Remuneraciones") wages_as_expenses = averaged > 0;
     }
     std::ranges::sort(insights.categories, {}, [](const CategorySpend& category) {
@@ -122,12 +111,6 @@ string first_month_averaged(const string& today, int64_t months, const optional<
     string current = period_of(today);
     string earliest = add_months(current, -int(std::clamp<int64_t>(months, 1, 24)));
     return std::clamp(period_of(first_activity.value_or("")), earliest, current);
-}
-
-optional<int64_t> margin_after_materials(int64_t sales_minor, int64_t costed_minor, int64_t cost_minor,
-                                         int64_t materials_minor) {
-    if (costed_minor <= 0) return nullopt;
-    return held(Wide(per_million(costed_minor - cost_minor, costed_minor)) - per_million(materials_minor, sales_minor));
 }
 
 optional<int64_t> break_even_sales(int64_t expenses_minor, optional<int64_t> margin_ppm) {

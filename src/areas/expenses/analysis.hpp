@@ -3,9 +3,14 @@
 
 #include "areas/expenses/records.hpp"
 #include "areas/money/recurring.hpp"
-#include "areas/sales/sums.hpp"
 
 namespace orvane {
+
+struct MonthSales {
+    string month;
+    int64_t count, net_minor, cost_minor;
+    RECORD(month, count, net_minor, cost_minor)
+};
 
 struct MonthExpenses {
     string month;
@@ -24,30 +29,30 @@ struct ExpenseFacts {
     string first_month;  // of those that are averaged
     vector<ExpenseCategory> categories;
     vector<MonthExpenses> expenses;
-    optional<vector<SalesSum>> sales;     // none for whoever may not see sales and costs
+    optional<vector<MonthSales>> sales;   // none for whoever may not see sales and costs
     vector<MonthCost> materials;          // bought without entering the stock; empty without the sales
     optional<vector<MonthCost>> payroll;  // none for whoever may not see wages
     vector<RecurringItem> recurring;
-    int64_t cash_minor = 0, payables_30d_minor = 0;
+    int64_t cash_minor, payables_30d_minor;
     optional<int64_t> tax_ppm;
 };
 
 struct MonthResult {  // without VAT
     string month;
     int64_t sales_net_minor, sales_count, cost_minor, fixed_minor, variable_minor, payroll_minor, profit_minor;
-    int64_t materials_minor, uncosted_sales, uncosted_minor;
+    int64_t materials_minor;  // not taken from the profit
     RECORD(month, sales_net_minor, sales_count, cost_minor, fixed_minor, variable_minor, payroll_minor, profit_minor,
-           materials_minor, uncosted_sales, uncosted_minor)
+           materials_minor)
 };
 
 struct CategorySpend {
     int64_t id;
     string name, group_name;
     ExpenseBehavior behavior;
-    int64_t avg_month_minor;                         // without VAT
-    int64_t avg_month_paid_minor, this_month_minor;  // with it, as a budget is meant
+    int64_t avg_month_minor;   // without VAT
+    int64_t this_month_minor;  // with it, as a budget is meant
     optional<int64_t> budget_minor;
-    RECORD(id, name, group_name, behavior, avg_month_minor, avg_month_paid_minor, this_month_minor, budget_minor)
+    RECORD(id, name, group_name, behavior, avg_month_minor, this_month_minor, budget_minor)
 };
 
 struct ExpenseInsights {
@@ -60,7 +65,6 @@ struct ExpenseInsights {
     optional<int64_t> avg_ticket_minor;
     int64_t avg_cost_minor;
     optional<int64_t> margin_ppm;
-    int64_t uncosted_sales;  // that the averages know no cost of
     int64_t avg_fixed_minor, avg_variable_minor, avg_payroll_minor, avg_expenses_minor;
     optional<int64_t> break_even_minor, coverage_ppm;
     int64_t avg_profit_minor, avg_materials_minor, recurring_month_minor, cash_minor, payables_30d_minor;
@@ -69,20 +73,15 @@ struct ExpenseInsights {
     bool sales_visible, payroll_included;
     vector<string> notes;
     RECORD(today, months, months_used, partial, current, avg_sales_minor, avg_sales_count, avg_ticket_minor,
-           avg_cost_minor, margin_ppm, uncosted_sales, avg_fixed_minor, avg_variable_minor, avg_payroll_minor,
-           avg_expenses_minor, break_even_minor, coverage_ppm, avg_profit_minor, avg_materials_minor,
-           recurring_month_minor, cash_minor, payables_30d_minor, tax_ppm, categories, sales_visible, payroll_included,
-           notes)
+           avg_cost_minor, margin_ppm, avg_fixed_minor, avg_variable_minor, avg_payroll_minor, avg_expenses_minor,
+           break_even_minor, coverage_ppm, avg_profit_minor, avg_materials_minor, recurring_month_minor, cash_minor,
+           payables_30d_minor, tax_ppm, categories, sales_visible, payroll_included, notes)
 };
 
 // Up to 24 months back, but not before the business's first sale or expense.
 string first_month_averaged(const string& today, int64_t months, const optional<string>& first_activity);
 
 ExpenseInsights expense_analysis(const ExpenseFacts& facts);
-
-// What a sale leaves to cover the expenses, in which materials count as what varies with the sales.
-optional<int64_t> margin_after_materials(int64_t sales_minor, int64_t costed_minor, int64_t cost_minor,
-                                         int64_t materials_minor);
 
 // The sales whose margin covers the expenses; none without a margin above zero.
 optional<int64_t> break_even_sales(int64_t expenses_minor, optional<int64_t> margin_ppm);

@@ -11,10 +11,8 @@ vector<Command> expenses_commands() {
         command("expense_sums", "dinero.ver", expense_sums, "filter"),
         command("expense", "dinero.ver", expense_detail, "uid"),
         command("register_expense", "dinero.registrar", register_expense, "input"),
-        command("pay_expense", "dinero.registrar", pay_expense, "uid", "amountMinor", "method", "date", "accountUid",
-                "seenMinor"),
-        command("void_expense_payment", "dinero.registrar", void_expense_payment, "uid", "number", "reason"),
-        command("void_expense", "dinero.registrar", void_expense, "uid", "reason", "seenMinor"),
+        command("pay_expense", "dinero.registrar", pay_expense, "uid", "amountMinor", "method", "date", "accountUid"),
+        command("void_expense", "dinero.registrar", void_expense, "uid", "reason"),
 
         command("expense_categories", signed_in, expense_categories),
         command("expense_categories_all", "dinero.ver", expense_categories_all),

@@ -12,10 +12,8 @@ ExpenseDetail expense_detail(View& view, const string& uid);
 
 ExpenseDetail register_expense(Change& change, const ExpenseInput& input);
 ExpenseDetail pay_expense(Change& change, const string& uid, int64_t amount_minor, const string& method,
-                          const string& date, const optional<string>& account_uid, const optional<int64_t>& seen_minor);
-ExpenseDetail void_expense_payment(Change& change, const string& uid, const string& number, const string& reason);
-ExpenseDetail void_expense(Change& change, const string& uid, const string& reason,
-                           const optional<int64_t>& seen_minor);
+                          const string& date, const optional<string>& account_uid);
+ExpenseDetail void_expense(Change& change, const string& uid, const string& reason);
 
 // The same for the bank, which links its line to the payment.
 struct RecordedExpense {
@@ -24,10 +22,7 @@ struct RecordedExpense {
 };
 RecordedExpense record_expense(Change& change, const ExpenseInput& input);
 int64_t record_expense_payment(Change& change, const string& uid, int64_t amount_minor, const string& method,
-                               const string& date, const optional<string>& account_uid,
-                               const optional<int64_t>& seen_minor);
-
-void classify_expense(Change& change, const string& uid, const string& kind);  // which VAT credit it gives
+                               const string& date, const optional<string>& account_uid);
 
 ExpenseDetail find_expense(const View& view, const string& uid);  // without its payments and history
 

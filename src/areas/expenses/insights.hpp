@@ -12,7 +12,6 @@ vector<MonthCost> payroll_cost_by_month(const View& view, const string& from, co
 // own card is none: that was such a purchase, an expense or a wage.
 vector<MonthCost> materials_by_month(const View& view, const string& from, const string& to);
 vector<MonthCost> service_cost_by_month(const View& view, const string& from, const string& to);
-vector<SalesSum> monthly_goods_sales(const View& view, const string& from, const string& to);  // without that cost
 
 ExpenseInsights expense_insights(View& view, int64_t months);
 

@@ -36,13 +36,10 @@ struct ExpenseInput {
     optional<int64_t> quantity_milli, unit_minor;
     optional<string> due_date;
     optional<string> paid_method, paid_account_uid;  // with a method, it is paid at once
-    optional<string> paid_on;                        // left out, the expense's day
-    optional<int64_t> paid_minor;                    // or only this much of it
     optional<int64_t> recurring_id;
-    optional<string> recurring_due;  // the date of it that the user was told to pay
     optional<string> notes;
     RECORD(category_id, supplier_uid, date, description, total_minor, tax_included, quantity_milli, unit_minor,
-           due_date, paid_method, paid_account_uid, paid_on, paid_minor, recurring_id, recurring_due, notes)
+           due_date, paid_method, paid_account_uid, recurring_id, notes)
 };
 
 struct ExpenseFilter {

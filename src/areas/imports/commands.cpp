@@ -11,20 +11,17 @@ vector<Command> imports_commands() {
         command("incoterms", "comex.ver", incoterms),
 
         command("save_import", "comex.editar", save_import, "input", "uid"),
-        command("update_import_rate", "comex.editar", update_import_rate, "uid", "rateE6", "confirmed"),
         command("set_import_stage", "comex.editar", set_import_stage, "uid", "stage", "note"),
-        command("mark_import_paid", "dinero.registrar", mark_import_paid, "uid", "note"),
         command("change_import_eta", "comex.editar", change_import_eta, "uid", "eta", "reason"),
         command("receive_import", "comex.editar", receive_import, "uid", "lines", "date"),
         command("close_import", "comex.editar", close_import, "uid"),
-        command("void_import", "comex.editar", void_import, "uid", "reason", "seenMinor"),
+        command("void_import", "comex.editar", void_import, "uid", "reason"),
 
         command("add_import_cost", "comex.editar", add_import_cost, "uid", "input"),
         command("update_import_cost", "comex.editar", update_import_cost, "uid", "costId", "input"),
-        command("remove_import_cost", "comex.editar", remove_import_cost, "uid", "costId", "reason", "seenMinor"),
+        command("remove_import_cost", "comex.editar", remove_import_cost, "uid", "costId", "reason"),
         command("pay_import_cost", "dinero.registrar", pay_import_cost, "uid", "costId", "amountMinor", "method",
-                "date", "accountUid", "seenMinor"),
-        command("void_import_payment", "dinero.registrar", void_import_payment, "uid", "costId", "number", "reason"),
+                "date", "accountUid"),
     };
 }
 

@@ -4,7 +4,6 @@
 #include "areas/imports/worth.hpp"
 #include "base/date.hpp"
 #include "base/limits.hpp"
-#include "base/seen.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
@@ -22,8 +21,7 @@ ImportCost find_cost(const ImportDetail& import, int64_t id, bool voided_too = f
     return *cost;
 }
 
-ImportCost checked_cost(const View& view, const ImportHeader& import, const ImportCostInput& input,
-                        optional<int64_t> rate_before = {}) {
+ImportCost checked_cost(const View& view, const ImportHeader& import, const ImportCostInput& input) {
     ImportCost cost{.kind = require_choice<ImportCostKind>(input.kind, "tipo de costo no válido"),
                     .currency_code = trim(input.currency_code),
                     .amount_minor = input.amount_minor,
@@ -42,28 +40,10 @@ ImportCost checked_cost(const View& view, const ImportHeader& import, const Impo
                                  "el proveedor del costo");
     cost.cost_date = optional_date("la fecha del costo", trimmed(input.cost_date));
     cost.description = optional_text(input.description, 200, "la descripción");
-    if (cost.rate_e6 && cost.currency_code != "CLP" && cost.rate_e6 != rate_before && !input.rate_confirmed)
-        require_likely_rate(view, cost.currency_code, cost.cost_date.value_or(view.today), *cost.rate_e6);
     return cost;
 }
 
-// A declaration has its VAT once, with what is no credit beside it; an invoice can charge for several things.
-void require_new_document(const View& view, int64_t import_id, const ImportCost& cost) {
-    if (cost.is_estimate || !cost.document_ref) return;
-    auto twin = view.row<int64_t>(
-        "SELECT id FROM import_costs WHERE import_id = ?1 AND id <> ?2 AND status = 'vigente' AND NOT is_estimate"
-        " AND kind = ?3 AND ltrim(document_ref, '0') = ltrim(?4, '0') AND recoverable_tax = ?5"
-        " AND (kind = 'iva_importacion'"
-        "  OR supplier_id IS ?6 AND amount_minor = ?7 AND currency_code = ?8 AND description IS ?9)",
-        import_id, cost.id, cost.kind, cost.document_ref, cost.recoverable_tax, cost.supplier_id, cost.amount_minor,
-        cost.currency_code, cost.description);
-    if (twin)
-        refuse("ya anotaste {} del documento {} ({}): si estaba mal, anúlalo primero",
-               import_cost_kinds()[size_t(cost.kind)].with_article, *cost.document_ref,
-               format_pesos(import_cost_clp(view, *twin)));
-}
-
-// Adds the cost, or rewrites the one with that id. An estimate is noted anew once it is real.
+// Adds the cost, or rewrites the one with that id.
 int64_t write_cost(Change& change, int64_t import_id, optional<int64_t> id, const ImportCost& cost) {
     return change.value<int64_t>(
         "INSERT INTO import_costs (id, import_id, created_at, kind, description, supplier_id, currency_code,"
@@ -71,7 +51,7 @@ int64_t write_cost(Change& change, int64_t import_id, optional<int64_t> id, cons
         " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14)"
         " ON CONFLICT (id) DO UPDATE SET kind = ?4, description = ?5, supplier_id = ?6, currency_code = ?7,"
         " amount_minor = ?8, rate_e6 = ?9, is_estimate = ?10, recoverable_tax = ?11, allocation_basis = ?12,"
-        " document_ref = ?13, cost_date = ?14, created_at = iif(is_estimate AND NOT ?10, ?3, created_at) RETURNING id",
+        " document_ref = ?13, cost_date = ?14 RETURNING id",
         id, import_id, change.now, cost.kind, cost.description, cost.supplier_id, cost.currency_code, cost.amount_minor,
         cost.rate_e6, cost.is_estimate, cost.recoverable_tax, cost.allocation_basis, cost.document_ref, cost.cost_date);
 }
@@ -83,37 +63,34 @@ string take_to_money(Change& change, const ImportCost& cost, const ImportCostInp
     int64_t payable = open_payable(change, {"IMP", cost.id, cost.supplier_id, due, pesos});
     if (input.payment == "por_pagar") return fmt::format(" · queda en Dinero que debes (vence {})", due);
     if (!input.paid_method) refuse("indica el medio de pago");
-    string paid_on = optional_date("la fecha del pago", input.paid_on).value_or(cost.cost_date.value_or(change.today));
     auto paid = record_payment(change, {NewPayment::payable, payable, cost.supplier_id, pesos, *input.paid_method,
-                                        paid_on, input.paid_account_uid});
+                                        cost.cost_date.value_or(change.today), input.paid_account_uid});
     return fmt::format(" · pagado ({}) · {}", payment_method_label(paid.method), paid.number);
 }
 
 }  // namespace
 
 int64_t void_import_cost(Change& change, const ImportCost& cost, const string& reason) {
-    change.run("UPDATE import_costs SET status = 'anulado', voided_at = ?2 WHERE id = ?1", cost.id, change.now);
+    change.run("UPDATE import_costs SET status = 'anulado' WHERE id = ?1", cost.id);
     return void_payable(change, "IMP", cost.id, reason);
 }
 
 ImportDetail add_import_cost(Change& change, const string& uid, const ImportCostInput& input) {
     ImportHeader import = load_open_import(change, uid).header;
     ImportCost cost = checked_cost(change, import, input);
-    require_new_document(change, import.id, cost);
     bool to_money = !cost.is_estimate && input.payment.value_or("no_registrar") != "no_registrar";
     if (to_money && input.payment != "pagado" && input.payment != "por_pagar")
         refuse("indica si el costo está pagado o por pagar");
     if (to_money) change.require("dinero.registrar");
-    string due = optional_date("el vencimiento", trimmed(input.due_date), agreed_years)
-                     .value_or(cost.cost_date.value_or(change.today));
+    string due =
+        optional_date("el vencimiento", trimmed(input.due_date)).value_or(cost.cost_date.value_or(change.today));
 
     cost.id = write_cost(change, import.id, nullopt, cost);
     const string& label = import_cost_label(cost.kind);
-    string text = fmt::format("Costo {} {}: {}", cost.is_estimate ? "estimado" : "real", import_cost_in_text(cost.kind),
+    string text = fmt::format("Costo {} {}: {}", cost.is_estimate ? "estimado" : "real", lower(label),
                               cost.description.value_or(label));
     if (to_money) text += take_to_money(change, cost, input, due);
     change.note("importacion.costo", "importacion", uid, text);
-    follow_import_costs(change, import.id);
     return import_within_range(change, uid);
 }
 
@@ -121,22 +98,17 @@ ImportDetail update_import_cost(Change& change, const string& uid, int64_t cost_
     ImportDetail import = load_open_import(change, uid);
     ImportCost stored = find_cost(import, cost_id, true);
     if (!stored.counts() || stored.payable_id) refuse("este costo ya está en Dinero: anúlalo y regístralo de nuevo");
-    ImportCost cost = checked_cost(change, import.header, input, stored.rate_e6);
-    cost.id = cost_id;
-    require_new_document(change, import.header.id, cost);
+    ImportCost cost = checked_cost(change, import.header, input);
     write_cost(change, import.header.id, cost_id, cost);
     change.note("importacion.costo", "importacion", uid,
                 import_cost_label(cost.kind) + " actualizado" +
                     (stored.is_estimate && !cost.is_estimate ? ": ahora es el monto real" : ""));
-    follow_import_costs(change, import.header.id);
     return import_within_range(change, uid);
 }
 
 ImportDetail remove_import_cost(Change& change, const string& uid, int64_t cost_id,
-                                const optional<string>& typed_reason, const optional<int64_t>& seen_minor) {
-    ImportDetail import = load_open_import(change, uid);
-    ImportCost cost = find_cost(import, cost_id);
-    require_seen("el saldo", cost.owed_minor(), seen_minor, format_pesos);
+                                const optional<string>& typed_reason) {
+    ImportCost cost = find_cost(load_open_import(change, uid), cost_id);
     const string& label = import_cost_label(cost.kind);
     if (cost.is_estimate) {
         change.run("DELETE FROM import_costs WHERE id = ?1", cost_id);
@@ -150,39 +122,22 @@ ImportDetail remove_import_cost(Change& change, const string& uid, int64_t cost_
                                 payments ? " · sus pagos se anularon y el dinero vuelve a la cuenta" : ""),
                     reason);
     }
-    follow_import_costs(change, import.header.id);
     return import_within_range(change, uid);  // without a declared duty or VAT the rates count again, and may give more
 }
 
 // A debt outlives the closing of its import.
 ImportDetail pay_import_cost(Change& change, const string& uid, int64_t cost_id, int64_t amount_minor,
-                             const string& method, const string& typed_date, const optional<string>& account_uid,
-                             const optional<int64_t>& seen_minor) {
+                             const string& method, const string& typed_date, const optional<string>& account_uid) {
     ImportCost cost = find_cost(load_import(change, uid), cost_id);
-    int64_t owed = cost.owed_minor();
-    require_seen("el saldo", owed, seen_minor, format_pesos);
+    int64_t owed = cost.payable_amount_minor.value_or(0) - cost.payable_paid_minor.value_or(0);
     if (owed < 1) refuse("este costo no tiene saldo por pagar");
-    if (amount_minor < 1) refuse("el monto debe ser mayor que cero");
-    if (amount_minor > owed)
-        refuse(
-            "el saldo es {}. Si pagaste más porque subió el tipo de cambio o por una comisión, paga ese saldo y"
-            " registra la diferencia ({}) en Gastos",
-            format_pesos(owed), format_pesos(amount_minor - owed));
+    if (amount_minor < 1 || amount_minor > owed) refuse("el monto debe ser mayor que cero y no superar el saldo");
     string date = require_date("la fecha del pago", typed_date);
     auto paid = record_payment(
         change, {NewPayment::payable, *cost.payable_id, cost.supplier_id, amount_minor, method, date, account_uid});
     change.note("importacion.pagar", "importacion", uid,
                 fmt::format("{} de {} ({}) · {}", amount_minor == owed ? "Pago final" : "Abono",
-                            import_cost_in_text(cost.kind), payment_method_label(paid.method), paid.number));
-    return import_detail(change, uid);
-}
-
-ImportDetail void_import_payment(Change& change, const string& uid, int64_t cost_id, const string& number,
-                                 const string& typed_reason) {
-    string reason = require_void_reason(typed_reason);
-    ImportCost cost = find_cost(load_import(change, uid), cost_id);
-    auto voided = void_payment(change, payments_made(change, "IMP", cost.id), number, reason);
-    change.note("pago.anular", "importacion", uid, import_cost_label(cost.kind) + ": " + voided.told, reason);
+                            lower(import_cost_label(cost.kind)), payment_method_label(paid.method), paid.number));
     return import_detail(change, uid);
 }
 

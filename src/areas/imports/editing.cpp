@@ -4,7 +4,6 @@
 #include "areas/purchases/suppliers.hpp"
 #include "base/date.hpp"
 #include "base/limits.hpp"
-#include "base/money.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
@@ -19,14 +18,9 @@ struct CheckedImport {
 
 void check_dates(ImportInput& input) {
     input.purchase_date = optional_date("la fecha de compra", trimmed(input.purchase_date));
-    input.production_eta =
-        optional_date("la fecha de término de producción", trimmed(input.production_eta), agreed_years);
-    input.shipment_date = optional_date("la fecha de embarque", trimmed(input.shipment_date), agreed_years);
-    input.arrival_date = optional_date("la fecha de arribo", trimmed(input.arrival_date), agreed_years);
-}
-
-void check_rate(optional<int64_t> rate_e6) {
-    if (!within(rate_e6, 1, 1'000'000'000'000)) refuse("el tipo de cambio no es válido");
+    input.production_eta = optional_date("la fecha de término de producción", trimmed(input.production_eta));
+    input.shipment_date = optional_date("la fecha de embarque", trimmed(input.shipment_date));
+    input.arrival_date = optional_date("la fecha de arribo", trimmed(input.arrival_date));
 }
 
 void check_terms(const View& view, CheckedImport& checked) {
@@ -37,7 +31,7 @@ void check_terms(const View& view, CheckedImport& checked) {
     if (given(input.supplier_uid)) checked.supplier_id = find_supplier(view, *input.supplier_uid).id;
     input.currency_code = trim(input.currency_code);
     if (!is_currency(view, input.currency_code)) refuse("elige una moneda registrada en Configuración → Monedas");
-    check_rate(input.rate_e6);
+    if (!within(input.rate_e6, 1, 1'000'000'000'000)) refuse("el tipo de cambio no es válido");
     checked.incoterm_version =
         view.value<optional<string>>("SELECT max(version) FROM incoterm_definitions WHERE code = ?1", input.incoterm);
     if (input.incoterm && !checked.incoterm_version) refuse("el Incoterm {} no está en la guía", *input.incoterm);
@@ -96,21 +90,6 @@ void replace_items(Change& change, int64_t id, const CheckedImport& checked, con
     }
 }
 
-// A mistyped rate has made a wrong estimate as well, which moves by what the correction changes.
-void correct_estimate(Change& change, const ImportDetail& before) {
-    ImportDetail import = load_import(change, before.header.uid);
-    auto [old_e6, new_e6] = std::pair(before.header.rate_e6, import.header.rate_e6);
-    if (before.header.currency_code != import.header.currency_code || !old_e6 || !new_e6 ||
-        !far_apart(*old_e6, *new_e6))
-        return;
-    change.run("UPDATE imports SET estimated_landed_clp = estimated_landed_clp + ?2 WHERE id = ?1", import.header.id,
-               import.calc.landed_clp - before.calc.landed_clp);
-    for (size_t i = 0; i < std::min(import.items.size(), before.items.size()); ++i)
-        if (import.items[i].product_id == before.items[i].product_id)
-            change.run("UPDATE import_items SET estimated_unit_cost_e4 = estimated_unit_cost_e4 + ?2 WHERE id = ?1",
-                       import.items[i].id, import.calc.items[i].unit_cost_e4 - before.calc.items[i].unit_cost_e4);
-}
-
 ImportDetail create_import(Change& change, const optional<string>& eta) {
     ImportDetail import{};
     ImportHeader& header = import.header;
@@ -140,12 +119,7 @@ ImportDetail save_import(Change& change, const ImportInput& typed, const optiona
     check_terms(change, checked);
     if (input.items.empty() || input.items.size() > 500) refuse("agrega al menos un producto a la importación");
     for (size_t number = 0; auto& item : input.items) checked.product_ids.push_back(check_item(change, ++number, item));
-    auto eta = optional_date("la fecha estimada de llegada", trimmed(input.eta), agreed_years);
-    bool same_rate =
-        stored && stored->header.rate_e6 == input.rate_e6 && stored->header.currency_code == input.currency_code;
-    if (input.rate_e6 && input.currency_code != "CLP" && !same_rate && !input.rate_confirmed)
-        require_likely_rate(change, input.currency_code, input.purchase_date.value_or(change.today), *input.rate_e6,
-                            stored ? optional(stored->header.id) : nullopt);
+    auto eta = optional_date("la fecha estimada de llegada", trimmed(input.eta));
 
     if (stored) {
         change.run("UPDATE imports SET updated_at = ?2 WHERE id = ?1", stored->header.id, change.now);
@@ -156,29 +130,7 @@ ImportDetail save_import(Change& change, const ImportInput& typed, const optiona
     }
     write_terms(change, stored->header.id, checked);
     replace_items(change, stored->header.id, checked, stored->items);
-    correct_estimate(change, *stored);
     return import_within_range(change, stored->header.uid);
-}
-
-// The one thing of an import that can still be told once goods have arrived.
-ImportDetail update_import_rate(Change& change, const string& uid, int64_t rate_e6, const optional<bool>& confirmed) {
-    ImportDetail before = load_import(change, uid);
-    const ImportHeader& header = before.header;
-    if (header.ended())
-        refuse("la importación está {}: su tipo de cambio ya no cambia", lower(import_stage_label(header.stage)));
-    if (header.currency_code == "CLP") refuse("una importación en pesos no lleva tipo de cambio");
-    check_rate(rate_e6);
-    if (rate_e6 == header.rate_e6) return import_detail(change, uid);
-    if (!confirmed.value_or(false))
-        require_likely_rate(change, header.currency_code, header.purchase_date.value_or(change.today), rate_e6,
-                            header.id);
-    change.run("UPDATE imports SET rate_e6 = ?2, updated_at = ?3 WHERE id = ?1", header.id, rate_e6, change.now);
-    correct_estimate(change, before);
-    string from = header.rate_e6 ? fmt::format("de {} ", decimal_text(*header.rate_e6, 6)) : "";
-    change.note("importacion.editar", "importacion", uid,
-                fmt::format("Tipo de cambio corregido {}a {}", from, decimal_text(rate_e6, 6)));
-    follow_import_costs(change, header.id);
-    return import_within_range(change, uid);
 }
 
 }  // namespace orvane

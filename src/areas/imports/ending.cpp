@@ -2,7 +2,6 @@
 #include "areas/imports/imports.hpp"
 #include "areas/purchases/purchases.hpp"
 #include "base/date.hpp"
-#include "base/seen.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
@@ -22,7 +21,6 @@ int64_t arriving_milli(const ImportLine& item, const vector<ImportReceiveLine>& 
     if (lines.empty() || !item.product_id) return item.pending_milli();
     auto line = std::ranges::find(lines, item.id, &ImportReceiveLine::item_id);
     if (line == lines.end()) return 0;
-    require_seen("lo pendiente de " + item.description, item.pending_milli(), line->seen_milli, qty_text);
     if (line->qty_milli < 0 || line->qty_milli > item.pending_milli())
         refuse("{}: puedes recibir hasta lo pendiente", item.description);
     return line->qty_milli;
@@ -36,31 +34,7 @@ void save_landed_costs(Change& change, const ImportDetail& import) {
                    import.calc.items[i++].unit_cost_e4);
 }
 
-struct ArrivedGoods {
-    int64_t product_id, first_movement;
-    RECORD(product_id, first_movement)
-};
-
-// What arrived at another cost takes the one that is stored now.
-void recost_arrived(Change& change, int64_t import_id) {
-    auto recosted = change.rows<ArrivedGoods>(
-        "SELECT m.product_id, min(ifnull(in_place_of, m.id)) FROM receipts r"
-        " CROSS JOIN costed_movements m ON m.source_type = 'REC' AND m.source_id = r.id"
-        " JOIN import_items i ON i.id = m.source_line_id"
-        " WHERE r.import_id = ?1 AND m.cost_e4 <> i.landed_unit_cost_e4 GROUP BY 1",
-        import_id);
-    for (auto& [product, movement] : recosted) follow_costs(change, product, movement);
-}
-
 }  // namespace
-
-void follow_import_costs(Change& change, int64_t import_id) {
-    ImportDetail import =
-        import_within_range(change, change.value<string>("SELECT uid FROM imports WHERE id = ?1", import_id));
-    if (!import.has_received()) return;
-    save_landed_costs(change, import);
-    recost_arrived(change, import_id);
-}
 
 ImportDetail receive_import(Change& change, const string& uid, const vector<ImportReceiveLine>& lines,
                             const string& typed_date) {
@@ -81,27 +55,26 @@ ImportDetail receive_import(Change& change, const string& uid, const vector<Impo
     }
     if (!anything) refuse("indica qué cantidades llegaron");
 
-    save_landed_costs(change, import);
     Receipt receipt = receive_goods(change, {*import.header.supplier_id, nullopt, id}, date, goods);
     link_documents(change, {"REC", receipt.id}, {"IMP", id}, "recibe");
-    recost_arrived(change, id);
+    save_landed_costs(change, import);
     if (complete) {
         set_stage(change, id, recibida, receipt.number);
         change.run("UPDATE imports SET reception_date = ?2 WHERE id = ?1", id, date);
     }
-    change.note(
-        "importacion.recibir", "importacion", uid,
-        fmt::format("{} ({}): stock y costo promedio actualizados al costo puesto en bodega{}{}",
-                    complete ? "Mercadería recibida completa" : "Recepción parcial", receipt.number,
-                    import.has_estimates ? " · incluye costos estimados" : "", recosted_text(receipt.recosted)));
+    change.note("importacion.recibir", "importacion", uid,
+                fmt::format("{} ({}): stock y costo promedio actualizados al costo puesto en bodega{}",
+                            complete ? "Mercadería recibida completa" : "Recepción parcial", receipt.number,
+                            import.has_estimates ? " · incluye costos estimados" : ""));
     return import_detail(change, uid);
 }
 
+// The stock keeps the cost at which it entered.
 ImportDetail close_import(Change& change, const string& uid) {
     ImportDetail import = load_import(change, uid);
     if (import.header.stage != recibida) refuse("solo se cierra una importación recibida completa");
     if (import.has_estimates) refuse("quedan costos estimados: quítalos y agrega los reales antes de cerrar");
-    follow_import_costs(change, import.header.id);
+    save_landed_costs(change, import);
     set_stage(change, import.header.id, cerrada);
     string text = "Cerrada: costo final " + format_pesos(import.calc.landed_clp);
     if (auto estimate = import.header.estimated_landed_clp) {
@@ -113,16 +86,13 @@ ImportDetail close_import(Change& change, const string& uid) {
     return import_detail(change, uid);
 }
 
-ImportDetail void_import(Change& change, const string& uid, const string& typed_reason,
-                         const optional<int64_t>& seen_minor) {
+ImportDetail void_import(Change& change, const string& uid, const string& typed_reason) {
     string reason = require_void_reason(typed_reason);
     ImportDetail import = load_import(change, uid);
     if (import.header.stage == anulada) refuse("la importación ya está anulada");
     if (import.has_received())
         refuse("ya se recibió mercadería: no se puede anular (corrige con un ajuste de inventario)");
-    int64_t owed = 0, payments = 0;
-    for (auto& cost : import.costs) owed += cost.owed_minor();
-    require_seen("el saldo", owed, seen_minor, format_pesos);
+    int64_t payments = 0;
     for (auto& cost : import.costs)
         if (cost.counts() && !cost.is_estimate)
             payments += void_import_cost(change, cost, "Importación anulada: " + reason);

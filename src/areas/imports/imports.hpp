@@ -15,24 +15,18 @@ ImportDetail import_detail(View& view, const string& uid);
 vector<IncotermInfo> incoterms(View& view);
 
 ImportDetail save_import(Change& change, const ImportInput& input, const optional<string>& uid);
-ImportDetail update_import_rate(Change& change, const string& uid, int64_t rate_e6, const optional<bool>& confirmed);
 ImportDetail set_import_stage(Change& change, const string& uid, const string& stage, const optional<string>& note);
-ImportDetail mark_import_paid(Change& change, const string& uid, const optional<string>& note);
 ImportDetail change_import_eta(Change& change, const string& uid, const string& eta, const optional<string>& reason);
 ImportDetail receive_import(Change& change, const string& uid, const vector<ImportReceiveLine>& lines,
                             const string& date);
 ImportDetail close_import(Change& change, const string& uid);
-ImportDetail void_import(Change& change, const string& uid, const string& reason, const optional<int64_t>& seen_minor);
+ImportDetail void_import(Change& change, const string& uid, const string& reason);
 
 ImportDetail add_import_cost(Change& change, const string& uid, const ImportCostInput& input);
 ImportDetail update_import_cost(Change& change, const string& uid, int64_t cost_id, const ImportCostInput& input);
-ImportDetail remove_import_cost(Change& change, const string& uid, int64_t cost_id, const optional<string>& reason,
-                                const optional<int64_t>& seen_minor);
+ImportDetail remove_import_cost(Change& change, const string& uid, int64_t cost_id, const optional<string>& reason);
 ImportDetail pay_import_cost(Change& change, const string& uid, int64_t cost_id, int64_t amount_minor,
-                             const string& method, const string& date, const optional<string>& account_uid,
-                             const optional<int64_t>& seen_minor);
-ImportDetail void_import_payment(Change& change, const string& uid, int64_t cost_id, const string& number,
-                                 const string& reason);
+                             const string& method, const string& date, const optional<string>& account_uid);
 
 // --- What they share ---
 
@@ -40,9 +34,6 @@ ImportDetail load_import(const View& view, const string& uid);  // with its line
 
 // The answer of a command that changed the figures. It refuses those that stock, the books or the page could not hold.
 ImportDetail import_within_range(View& view, const string& uid);
-
-// What has arrived costs what its folder says now, and so does what was sold of it.
-void follow_import_costs(Change& change, int64_t import_id);
 
 AllocationBasis read_allocation_basis(string_view text);
 void set_stage(Change& change, int64_t import_id, ImportStage stage, const optional<string>& note = {});

@@ -59,9 +59,9 @@ private:
             input_.customs_freight_clp.value_or(-1) < 0 ? sheet_.freight_clp : *input_.customs_freight_clp;
         if (declared != sheet_.freight_clp)
             note(fmt::format(
-                "Valor aduanero con el flete del documento de transporte ({}) en vez del de la factura ({}):"
+                "Valor aduanero con el flete del documento de transporte (${}) en vez del de la factura (${}):"
                 " la diferencia se suma a la mercadería, como hace Aduanas.",
-                format_pesos(declared), format_pesos(sheet_.freight_clp)));
+                declared, sheet_.freight_clp));
         vector<Wide> goods;
         auto shares = allocate_amount(declared, column(sheet_.freight_clp > 0 ? &Line::freight_clp : &Line::fob_clp));
         for (size_t i = 0; auto& line : lines_) {

@@ -37,7 +37,7 @@ ImportHeader find_header(const View& view, const string& uid) {
 
 vector<ImportLine> lines_of(const View& view, int64_t import_id) {
     return view.rows<ImportLine>(
-        "SELECT t.id, t.product_id, ifnull(p.track_stock, 0), p.uid, p.name, p.sku, t.description, t.qty_milli,"
+        "SELECT t.id, t.product_id, ifnull(p.track_stock, 0), p.uid, p.sku, t.description, t.qty_milli,"
         " t.unit_price_minor, t.weight_g, t.volume_cm3, t.duty_ppm, t.received_milli, t.hs_code,"
         " t.landed_unit_cost_e4, t.estimated_unit_cost_e4, NULL"
         " FROM import_items t LEFT JOIN products p ON p.id = t.product_id WHERE t.import_id = ?1 ORDER BY t.id",
@@ -52,8 +52,8 @@ struct Arrival {
 // Goods that came in parts have the average of what each part cost on its day.
 void add_stock_costs(const View& view, int64_t import_id, vector<ImportLine>& items) {
     auto arrivals = view.rows<Arrival>(
-        "SELECT m.source_line_id, m.qty_milli, m.cost_e4 FROM receipts r"
-        " CROSS JOIN costed_movements m ON m.source_type = 'REC' AND m.source_id = r.id WHERE r.import_id = ?1",
+        "SELECT m.source_line_id, m.qty_milli, m.unit_cost_e4 FROM receipts r"
+        " JOIN stock_movements m ON m.source_type = 'REC' AND m.source_id = r.id WHERE r.import_id = ?1",
         import_id);
     for (auto& item : items) {
         Wide quantity = 0, value = 0;
@@ -118,22 +118,16 @@ vector<IncotermInfo> find_incoterms(const View& view, const optional<string>& co
 vector<ImportSummary> list_imports(View& view, const string& which, const string& query,
                                    const optional<Stretch>& stretch) {
     auto [from, count] = stretch.value_or(Stretch{0, 500});
-    auto imports = view.rows<ImportSummary>(
-        "SELECT i.uid, i.number, s.name, i.stage, i.incoterm, i.transport_mode, i.currency_code, i.eta,"
-        " (SELECT count(old_eta) FROM eta_changes WHERE import_id = i.id),"
+    return view.rows<ImportSummary>(
+        "SELECT i.uid, i.number, s.name, i.stage, i.incoterm, i.transport_mode, i.currency_code, i.fob_minor,"
+        " i.eta, (SELECT count(old_eta) FROM eta_changes WHERE import_id = i.id),"
         " ifnull((SELECT CAST(julianday(i.eta) - julianday(ifnull(old_eta, new_eta)) AS INTEGER)"
         "  FROM eta_changes WHERE import_id = i.id ORDER BY id LIMIT 1), 0),"
-        " (SELECT count(*) FROM import_items WHERE import_id = i.id), i.created_at, 0, 0, 0" +
+        " i.landed_total_clp, i.estimated_landed_clp,"
+        " (SELECT count(*) FROM import_items WHERE import_id = i.id), i.created_at" +
             such_imports(which) +
             " ORDER BY i.stage IN ('cerrada', 'anulada'), i.eta NULLS LAST, i.id DESC LIMIT ?2 OFFSET ?3",
         query, count, from);
-    for (auto& row : imports) {
-        ImportDetail folder = load_import(view, row.uid);
-        row.fob_minor = folder.calc.fob_minor;
-        row.landed_clp = folder.calc.landed_clp;
-        row.has_estimates = folder.has_estimates;
-    }
-    return imports;
 }
 
 int64_t count_imports(View& view, const string& which, const string& query) {

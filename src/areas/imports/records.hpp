@@ -30,10 +30,9 @@ struct ImportInput {
     optional<int64_t> notional_insurance_ppm, transport_freight_minor;
     optional<string> notes;
     vector<ImportItemInput> items;
-    bool rate_confirmed = false;  // the user knows that it lies far from the last one
     RECORD(supplier_uid, incoterm, transport_mode, origin_country, origin_port, destination_port, currency_code,
            rate_e6, purchase_date, production_eta, shipment_date, eta, arrival_date, allocation_basis, vat_ppm,
-           vat_recoverable, notional_insurance_ppm, transport_freight_minor, notes, items, (may_miss, rate_confirmed))
+           vat_recoverable, notional_insurance_ppm, transport_freight_minor, notes, items)
 };
 
 struct ImportCostInput {
@@ -46,17 +45,14 @@ struct ImportCostInput {
     optional<string> allocation_basis, document_ref, cost_date;
     // Only of a new real cost, whose `payment` is por_pagar, pagado or no_registrar.
     optional<string> payment, due_date, paid_method, paid_account_uid;
-    optional<string> paid_on;  // left out, the cost's day
-    bool rate_confirmed = false;
     RECORD(kind, description, supplier_uid, currency_code, amount_minor, rate_e6, is_estimate,
            (may_miss, recoverable_tax), allocation_basis, document_ref, cost_date, payment, due_date, paid_method,
-           paid_account_uid, paid_on, (may_miss, rate_confirmed))
+           paid_account_uid)
 };
 
 struct ImportReceiveLine {
     int64_t item_id, qty_milli;
-    optional<int64_t> seen_milli;  // what was still to arrive, as the page showed it
-    RECORD(item_id, qty_milli, seen_milli)
+    RECORD(item_id, qty_milli)
 };
 
 // --- What it gets ---
@@ -68,29 +64,28 @@ struct ImportSummary {
     optional<string> incoterm;
     optional<TransportMode> transport_mode;
     string currency_code;
+    optional<int64_t> fob_minor;
     optional<string> eta;
     int64_t eta_changes, eta_shift_days;
+    optional<int64_t> landed_total_clp, estimated_landed_clp;
     int64_t items;
     string created_at;
-    // As its folder says now.
-    int64_t fob_minor, landed_clp;
-    bool has_estimates;
-    RECORD(uid, number, supplier_name, stage, incoterm, transport_mode, currency_code, eta, eta_changes, eta_shift_days,
-           items, created_at, fob_minor, landed_clp, has_estimates)
+    RECORD(uid, number, supplier_name, stage, incoterm, transport_mode, currency_code, fob_minor, eta, eta_changes,
+           eta_shift_days, landed_total_clp, estimated_landed_clp, items, created_at)
 };
 
 struct ImportLine {
     int64_t id;
     optional<int64_t> product_id;
     bool stocked;  // its product keeps stock
-    optional<string> product_uid, product_name, sku;
+    optional<string> product_uid, sku;
     string description;
     ImportGoods goods;
     int64_t received_milli;
     optional<string> hs_code;
     optional<int64_t> landed_unit_cost_e4, estimated_unit_cost_e4;
     optional<int64_t> stock_unit_cost_e4;  // at which it entered the stock, where it stays
-    RECORD(id, (row_only, product_id), (row_only, stocked), product_uid, product_name, sku, description, (flat, goods),
+    RECORD(id, (row_only, product_id), (row_only, stocked), product_uid, sku, description, (flat, goods),
            received_milli, hs_code, landed_unit_cost_e4, estimated_unit_cost_e4, stock_unit_cost_e4)
 
     // Only products arrive.
@@ -123,7 +118,6 @@ struct ImportCost {
            amount_clp, payments)
 
     bool counts() const { return status == ImportCostStatus::vigente; }
-    int64_t owed_minor() const { return payable_amount_minor.value_or(0) - payable_paid_minor.value_or(0); }
 };
 
 struct StageChange {

@@ -69,25 +69,11 @@ ImportDetail set_import_stage(Change& change, const string& uid, const string& w
     return import_detail(change, uid);
 }
 
-// For whoever pays later than the road says: the import stays where it stands.
-ImportDetail mark_import_paid(Change& change, const string& uid, const optional<string>& typed_note) {
-    ImportHeader header = load_import(change, uid).header;
-    if (header.stage == cotizacion || header.stage == anulada)
-        refuse("la importación está {}", lower(import_stage_label(header.stage)));
-    auto note = optional_text(typed_note, 500, "la nota");
-    change.run(
-        "INSERT INTO import_stage_history (import_id, to_stage, changed_at, changed_by, note)"
-        " VALUES (?1, ?2, ?3, ?4, ?5)",
-        header.id, pagada, change.now, change.user().id, note);
-    change.note("importacion.etapa", "importacion", uid, import_stage_label(pagada) + (note ? " · " + *note : ""));
-    return import_detail(change, uid);
-}
-
 ImportDetail change_import_eta(Change& change, const string& uid, const string& typed_eta,
                                const optional<string>& typed_reason) {
     ImportHeader header = load_import(change, uid).header;
     if (!header.on_its_way()) refuse("la mercadería ya llegó: la ETA no cambia");
-    string eta = require_date("la nueva fecha de llegada", typed_eta, agreed_years);
+    string eta = require_date("la nueva fecha de llegada", typed_eta);
     auto reason = optional_text(typed_reason, 500, "el motivo");
     if (header.eta && !reason) refuse("indica por qué cambió la fecha de llegada (queda en el historial)");
     if (set_eta(change, header.id, eta, reason))

@@ -1,6 +1,5 @@
 #include "areas/imports/terms.hpp"
 
-#include "base/text.hpp"
 #include "store/page_table.hpp"
 #include "store/words.hpp"
 
@@ -46,11 +45,6 @@ const vector<ImportCostTerm>& import_cost_kinds() {
         term(otros, "otros gastos"),
     };
     return kinds;
-}
-
-string import_cost_in_text(ImportCostKind kind) {
-    const string& label = import_cost_label(kind);
-    return label.starts_with("IVA") ? label : lower(label);
 }
 
 const PageTable stages_for_page("IMPORT_STAGES", import_stages), kinds_for_page("IMPORT_COST_KINDS", import_cost_kinds);

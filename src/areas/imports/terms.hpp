@@ -36,6 +36,5 @@ const vector<ImportCostTerm>& import_cost_kinds();
 
 inline const string& import_stage_label(ImportStage stage) { return import_stages()[size_t(stage)].label; }
 inline const string& import_cost_label(ImportCostKind kind) { return import_cost_kinds()[size_t(kind)].label; }
-string import_cost_in_text(ImportCostKind kind);  // as a sentence goes on with it
 
 }  // namespace orvane

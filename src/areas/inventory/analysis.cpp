@@ -60,17 +60,32 @@ struct MovementDay {
 vector<MovementDay> movement_days(const View& view, const optional<int64_t>& product_id, const string& from) {
     static constexpr string_view sql =
         "SELECT product_id, CAST(julianday(movement_date) - julianday(?2) AS INTEGER), sum(qty_milli),"
-        " sum(iif(kind IN ('salida', 'ajuste') AND source_type IN ('VEN', 'FV', 'SRV'), -qty_milli, 0))"
-        " FROM valid_movements WHERE movement_date >= ?2 AND {}"
-        " GROUP BY movement_date, product_id ORDER BY movement_date, product_id";
+        " sum(iif(kind = 'salida' AND source_type IN ('VEN', 'FV', 'SRV'), -qty_milli, 0))"
+        " FROM stock_movements WHERE movement_date >= ?2 AND {}"
+        " GROUP BY movement_date, product_id ORDER BY movement_date";
     return view.rows<MovementDay>(for_product(sql, "product_id", product_id), product_id, from);
+}
+
+struct Quantity {
+    int64_t product_id, qty_milli;
+    RECORD(product_id, qty_milli)
+};
+
+// What came back from sales of the window that were voided: they sold nothing.
+vector<Quantity> voided_sales(const View& view, const optional<int64_t>& product_id, const string& from) {
+    static constexpr string_view sql =
+        "SELECT product_id, qty_milli FROM stock_movements m"
+        " WHERE movement_date >= ?2 AND kind = 'ajuste' AND +source_type IN ('VEN', 'FV') AND qty_milli > 0 AND {}"
+        " AND (SELECT min(movement_date) FROM stock_movements"
+        " WHERE source_type = m.source_type AND source_id = m.source_id) >= ?2";
+    return view.rows<Quantity>(for_product(sql, "product_id", product_id), product_id, from);
 }
 
 struct SalesHistory {
     int64_t balance_milli = 0;  // at the start of `day`
     int64_t day = 0;            // the first one not counted yet
     int64_t days_with_stock = 0, sold_milli = 0;
-    optional<int64_t> last_moved;
+    bool moved = false;
 
     void pass_until(int64_t next) {
         if (balance_milli > 0) days_with_stock += next - day;
@@ -80,17 +95,16 @@ struct SalesHistory {
 
 using Histories = std::unordered_map<int64_t, SalesHistory>;
 
-string window_start(const View& view) { return add_days(view.today, 1 - window_days); }
-
 Histories sales_histories(const View& view, const vector<ProductStock>& products, const optional<int64_t>& product_id) {
-    auto days = movement_days(view, product_id, window_start(view));
+    string from = add_days(view.today, 1 - window_days);
+    auto days = movement_days(view, product_id, from);
     Histories histories;
     histories.reserve(products.size());
     for (auto& product : products) histories[product.id].balance_milli = product.on_hand_milli;
     for (auto& day : days) {
         auto& history = histories[day.product_id];
         history.balance_milli -= day.net_milli;  // back to where the window begins
-        history.last_moved = day.day;
+        history.moved = true;
     }
     for (auto& day : days) {
         if (day.day >= window_days) break;  // dated after today
@@ -102,6 +116,7 @@ Histories sales_histories(const View& view, const vector<ProductStock>& products
         ++history.day;
     }
     for (auto& [id, history] : histories) history.pass_until(window_days);
+    for (auto& back : voided_sales(view, product_id, from)) histories[back.product_id].sold_milli -= back.qty_milli;
     return histories;
 }
 
@@ -129,11 +144,10 @@ Analysis analyse(const View& view, const optional<int64_t>& product_id) {
     auto histories = sales_histories(view, analysis.products, product_id);
     bool costs = view.can("costos.ver");
     auto values = costs ? stock_values(view, product_id) : std::unordered_map<int64_t, int64_t>();
-    const string first_day = window_start(view);
     analysis.rows.reserve(analysis.products.size());
     for (auto& product : analysis.products) {
         auto& history = histories[product.id];
-        SalesSpeed speed{not_below_zero(history.sold_milli), history.days_with_stock};
+        SalesSpeed speed{std::max<int64_t>(history.sold_milli, 0), history.days_with_stock};
         StockRow row{product.id,
                      product.uid,
                      product.sku,
@@ -153,21 +167,18 @@ Analysis analyse(const View& view, const optional<int64_t>& product_id) {
             row.coverage_days = speed.days_for(std::max<int64_t>(product.on_hand_milli - product.reserved_milli, 0));
         row.next_arrival = product.next_arrival;
         row.lead_time_days = product.lead_time_days;
-        if (history.last_moved) row.last_movement = add_days(first_day, int(*history.last_moved));
         row.advice = buying_advice(product.position_milli(), speed, product.reorder());
-        row.status = status_of(view, product, row, history.last_moved.has_value());
+        row.status = status_of(view, product, row, history.moved);
         analysis.rows.push_back(std::move(row));
     }
     return analysis;
 }
 
-// Only for what is answered: it looks at the ledger of each product that has not moved in the window.
+// Only for what is answered: it looks at the ledger of each product.
 void add_last_movements(const View& view, vector<StockRow>& rows) {
     for (auto& row : rows)
-        if (!row.last_movement)
-            row.last_movement = view.row<string>(
-                "SELECT movement_date FROM valid_movements WHERE product_id = ?1 ORDER BY movement_date DESC LIMIT 1",
-                row.id);
+        row.last_movement = view.value<optional<string>>(
+            "SELECT max(movement_date) FROM stock_movements WHERE product_id = ?1", row.id);
 }
 
 }  // namespace
@@ -176,24 +187,15 @@ InventoryOverview inventory_overview(const View& view, const optional<StockFilte
                                      const optional<Stretch>& stretch) {
     auto [products, rows] = analyse(view, nullopt);
     Wide value = 0, sale_value = 0;
-    int64_t with_stock = 0, without_cost = 0, without_price = 0;  // the others are of the first
     for (auto& row : rows) value += row.stock_value_minor;
-    for (auto& product : products) {
-        if (product.on_hand_milli <= 0) continue;
-        sale_value += divide(Wide(product.on_hand_milli) * product.price_minor, 1000, Rounding::nearest);
-        ++with_stock;
-        without_cost += product.avg_cost_e4 == 0;
-        without_price += product.price_minor == 0;
-    }
+    for (auto& product : products)
+        if (product.on_hand_milli > 0)
+            sale_value += divide(Wide(product.on_hand_milli) * product.price_minor, 1000, Rounding::nearest);
     auto are = [&](StockStatus status) { return std::ranges::count(rows, status, &StockRow::status); };
-    StockCounts counts{int64_t(rows.size()),
-                       with_stock,
-                       view.can("costos.ver") ? without_cost : 0,
-                       without_price,
-                       are(StockStatus::sin_stock),
-                       are(StockStatus::riesgo_quiebre),
-                       are(StockStatus::bajo_minimo),
-                       are(StockStatus::sin_movimiento)};
+    StockCounts counts{
+        int64_t(rows.size()),          std::ranges::count_if(rows, [](auto& row) { return row.on_hand_milli > 0; }),
+        are(StockStatus::sin_stock),   are(StockStatus::riesgo_quiebre),
+        are(StockStatus::bajo_minimo), are(StockStatus::sin_movimiento)};
     if (filter)
         std::erase_if(rows, [typed = Typed(filter->query), &filter](auto& row) {
             return (filter->status && row.status != filter->status) || !typed.is_in(row.name + " " + row.sku);

@@ -18,7 +18,6 @@ vector<Command> inventory_commands() {
         command("transfer_stock", "inventario.ajustar", transfer_stock, "input"),
         command("adjust_stock", "inventario.ajustar", adjust_stock, "input"),
         command("stock_documents", "inventario.ver", stock_documents),
-        command("stock_document_goods", "inventario.ver", stock_document_goods, "uid"),
 
         command("warehouses", "inventario.ver", list_warehouses),
         command("create_warehouse", "inventario.ajustar", create_warehouse, "name"),

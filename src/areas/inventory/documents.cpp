@@ -16,11 +16,6 @@ namespace {
 
 constexpr size_t most_lines = 500;
 
-// The movements m of a document d, without those by which a transfer's goods left.
-#define OF_DOCUMENT                                 \
-    "m.source_type = d.type AND m.source_id = d.id" \
-    " AND m.kind IN ('entrada', 'transferencia_entrada', 'ajuste')"
-
 Warehouse require_open_warehouse(const View& view, const string& uid) {
     auto warehouse = require_warehouse(view, uid);
     if (warehouse.archived) refuse("la bodega está archivada");
@@ -29,7 +24,7 @@ Warehouse require_open_warehouse(const View& view, const string& uid) {
 
 // The products of the lines, in their order.
 template <class Line>
-vector<LineProduct> require_products(const View& view, const vector<Line>& lines, bool once = true) {
+vector<LineProduct> require_products(const View& view, const vector<Line>& lines) {
     if (lines.empty()) refuse("agrega al menos un producto");
     if (lines.size() > most_lines) refuse("hasta {} productos por documento", most_lines);
     vector<LineProduct> products;
@@ -37,8 +32,7 @@ vector<LineProduct> require_products(const View& view, const vector<Line>& lines
         auto product = line_product(view, line.product_uid, products.size() + 1);
         if (!product.track_stock) refuse("{} es un servicio: no lleva stock", product.name);
         if (!within(line.qty_milli, -most_milli, most_milli)) refuse("revisa la cantidad de {}", product.name);
-        if (once && std::ranges::count(products, product.id, &LineProduct::id))
-            refuse("{} está repetido", product.name);
+        if (std::ranges::count(products, product.id, &LineProduct::id)) refuse("{} está repetido", product.name);
         products.push_back(std::move(product));
     }
     return products;
@@ -65,21 +59,6 @@ optional<string> entry_description(const optional<Supplier>& supplier, const opt
     return details.empty() ? nullopt : optional(join(details, " · "));
 }
 
-// What moved while the shelf was being counted was there before it and not after, and only the user knows which he saw.
-void require_seen_stock(const vector<LineProduct>& products, const vector<AdjustmentLineInput>& lines,
-                        std::unordered_map<int64_t, DayStock>& expected) {
-    vector<string> moved;
-    for (size_t i = 0; i < products.size(); ++i) {
-        int64_t there = expected[products[i].id].on_hand_milli;
-        if (lines[i].seen_milli.value_or(there) != there)
-            moved.push_back(fmt::format("{} (ahora {})", products[i].name, qty_text(there)));
-    }
-    if (!moved.empty())
-        throw Error("cambiado",
-                    fmt::format("el stock cambió mientras contabas: {}. Revisa esas cantidades y actualiza de nuevo",
-                                join(moved, ", ")));
-}
-
 }  // namespace
 
 StockDocumentResult add_stock(Change& change, const StockEntryInput& input) {
@@ -88,7 +67,7 @@ StockDocumentResult add_stock(Change& change, const StockEntryInput& input) {
     auto reference = optional_text(input.reference, 80, "el documento de respaldo");
     auto notes = optional_text(input.notes, 500, "las notas");
     auto supplier = find_supplier(change, input.supplier_uid);
-    auto products = require_products(change, input.lines, false);  // some may have cost less
+    auto products = require_products(change, input.lines);
     for (size_t i = 0; i < products.size(); ++i) {
         auto& line = input.lines[i];
         if (line.qty_milli <= 0) refuse("{}: la cantidad que llegó debe ser mayor que cero", products[i].name);
@@ -105,11 +84,10 @@ StockDocumentResult add_stock(Change& change, const StockEntryInput& input) {
     int64_t value = 0;
     for (size_t i = 0; i < products.size(); ++i) {
         auto& line = input.lines[i];
-        StockMovement movement{products[i].id, warehouse.id, line.qty_milli, date, "entrada", "ING", id, {},
-                               description};
-        int64_t cost_e4 = line.unit_cost_minor.value_or(0) * 10'000;
-        if (line.unit_cost_minor) move_stock_at(change, cost_e4, movement);
-        else cost_e4 = move_stock(change, movement);
+        int64_t cost_e4 = line.unit_cost_minor ? *line.unit_cost_minor * 10'000
+                                               : stock_balance(change, products[i].id, warehouse.id).avg_cost_e4;
+        move_stock_at(change, cost_e4,
+                      {products[i].id, warehouse.id, line.qty_milli, date, "entrada", "ING", id, {}, description});
         value = add(value, mul_div(line.qty_milli, cost_e4, 10'000'000, Rounding::even));
     }
     string note = fmt::format("{} en {}: {} productos", number, warehouse.name, products.size());
@@ -161,26 +139,18 @@ StockDocumentResult adjust_stock(Change& change, const AdjustmentInput& input) {
     auto products = require_products(change, input.lines);
     if (counted && std::ranges::any_of(input.lines, [](auto& line) { return line.qty_milli < 0; }))
         refuse("una cantidad contada no puede ser negativa");
-    if (counted && date > change.today) refuse("no se puede anotar el inventario de un día que aún no llega");
 
     string number = change.number("AJU"), uid = change.new_uid();
     int64_t id = change.insert(
         "INSERT INTO stock_adjustments (uid, number, warehouse_id, adjust_date, kind, reason, created_by, created_at)"
         " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
         uid, number, warehouse.id, date, input.kind, reason, change.user().id, change.now);
-    std::unordered_map<int64_t, DayStock> expected;
-    if (counted) {
-        expected = stock_at_end_of(change, warehouse.id, date);
-        require_seen_stock(products, input.lines, expected);
-    }
+    std::unordered_map<int64_t, int64_t> expected;
+    if (counted) expected = stock_at_end_of(change, warehouse.id, date);
     int64_t moved = 0;
     for (size_t i = 0; i < products.size(); ++i) {
-        auto& there = expected[products[i].id];
-        int64_t difference = input.lines[i].qty_milli - there.on_hand_milli;
+        int64_t difference = input.lines[i].qty_milli - expected[products[i].id];
         if (difference == 0) continue;
-        if (there.counted_later)
-            refuse("{} se contó de nuevo el {}: vale ese inventario", products[i].name,
-                   dmy_date_text(*there.counted_later));
         move_stock(change, {products[i].id, warehouse.id, difference, date, "ajuste", "AJU", id, {}, reason});
         ++moved;
     }
@@ -194,8 +164,8 @@ StockDocumentResult adjust_stock(Change& change, const AdjustmentInput& input) {
 vector<StockDocument> stock_documents(View& view) {
     return view.rows<StockDocument>(
         "SELECT uid, number, kind, day, description,"
-        " (SELECT count(*) FROM stock_movements m WHERE " OF_DOCUMENT
-        "  AND (m.kind <> 'ajuste' OR in_place_of IS NULL)),"
+        " (SELECT count(*) FROM stock_movements m WHERE m.source_type = d.type AND m.source_id = d.id"
+        "  AND m.kind IN ('entrada', 'transferencia_entrada', 'ajuste')),"
         " (SELECT display_name FROM users WHERE id = d.created_by)"
         " FROM ("
         "  SELECT a.uid AS uid, a.number AS number, a.kind AS kind, a.adjust_date AS day,"
@@ -211,18 +181,6 @@ vector<StockDocument> stock_documents(View& view) {
         "  FROM stock_entries e JOIN warehouses w ON w.id = e.warehouse_id"
         "  ORDER BY day DESC, uid DESC LIMIT 200"
         ") d ORDER BY day DESC, uid DESC");
-}
-
-vector<MovedGoods> stock_document_goods(View& view, const string& uid) {
-    return view.rows<MovedGoods>(
-        "SELECT p.name, lower(p.unit_code), sum(m.qty_milli)"
-        " FROM (SELECT 'AJU' AS type, id FROM stock_adjustments WHERE uid = ?1"
-        "  UNION ALL SELECT 'TRA', id FROM stock_transfers WHERE uid = ?1"
-        "  UNION ALL SELECT 'ING', id FROM stock_entries WHERE uid = ?1) d"
-        " CROSS JOIN stock_movements m JOIN products p ON p.id = m.product_id WHERE " OF_DOCUMENT
-        " GROUP BY iif(m.kind = 'ajuste', ifnull(in_place_of, m.id), m.id) HAVING sum(m.qty_milli) <> 0"
-        " ORDER BY min(m.id)",
-        uid);
 }
 
 }  // namespace orvane

@@ -11,6 +11,5 @@ StockDocumentResult add_stock(Change& change, const StockEntryInput& input);
 StockDocumentResult transfer_stock(Change& change, const TransferInput& input);
 StockDocumentResult adjust_stock(Change& change, const AdjustmentInput& input);
 vector<StockDocument> stock_documents(View& view);  // the newest 200
-vector<MovedGoods> stock_document_goods(View& view, const string& uid);
 
 }  // namespace orvane

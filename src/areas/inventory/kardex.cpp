@@ -2,13 +2,10 @@
 
 #include "areas/catalog/products.hpp"
 #include "areas/inventory/analysis.hpp"
-#include "areas/stock/movements.hpp"
 #include "areas/stock/warehouses.hpp"
 #include "base/date.hpp"
 #include "base/limits.hpp"
 #include "base/text.hpp"
-
-#include <algorithm>
 
 namespace orvane {
 namespace {
@@ -39,60 +36,42 @@ constexpr string_view kardex_sql =
     "   (SELECT c.uid FROM document_links l JOIN purchases c ON c.id = l.source_id"
     "    WHERE l.target_type = 'REC' AND l.target_id = r.id AND l.source_type = 'COM'),"
     "   (SELECT uid FROM imports WHERE id = r.import_id)) FROM receipts r WHERE r.id = m.source_id) END,"
-    " m.qty_milli, m.cost_e4 * ?3, m.average_e4 * ?3, 0, m.reason"
-    " FROM valid_movements m WHERE m.product_id = ?1 AND {}"
-    " ORDER BY m.movement_date DESC, m.id DESC LIMIT 300";
+    " m.qty_milli, m.unit_cost_e4 * ?3, m.avg_cost_after_e4 * ?3, 0, m.reason"
+    " FROM stock_movements m WHERE m.product_id = ?1 AND {} ORDER BY m.movement_date DESC, m.id DESC LIMIT 300";
 
-vector<KardexEntry> kardex(const View& view, const ProductSummary& product, const optional<int64_t>& warehouse_id) {
+vector<KardexEntry> kardex(const View& view, int64_t product_id, const optional<int64_t>& warehouse_id) {
     static const string everywhere = fmt::format(kardex_sql, "?2 IS NULL"),
                         in_one = fmt::format(kardex_sql, "m.warehouse_id = ?2");
     auto entries =
-        view.rows<KardexEntry>(warehouse_id ? in_one : everywhere, product.id, warehouse_id, view.can("costos.ver"));
-    auto now = warehouse_id ? stock_balance(view, product.id, *warehouse_id)
-                            : StockBalance{product.on_hand_milli, product.cost_e4};
-    // The newest by its day need not be the last that was noted.
-    if (!entries.empty() && view.can("costos.ver")) entries.front().avg_cost_after_e4 = now.avg_cost_e4;
+        view.rows<KardexEntry>(warehouse_id ? in_one : everywhere, product_id, warehouse_id, view.can("costos.ver"));
     // Counted back from what is there now, so that the ledger's older part is never read.
+    int64_t balance = view.value<int64_t>(
+        "SELECT ifnull(sum(on_hand_milli), 0) FROM stock_balances"
+        " WHERE product_id = ?1 AND (?2 IS NULL OR warehouse_id = ?2)",
+        product_id, warehouse_id);
     for (auto& entry : entries) {
-        entry.balance_milli = now.on_hand_milli;
-        now.on_hand_milli -= entry.qty_milli;
+        entry.balance_milli = balance;
+        balance -= entry.qty_milli;
     }
     return entries;
 }
 
 struct Share {
-    int64_t product_id;
-    DayStock stock;
-    RECORD(product_id, stock)
+    int64_t product_id, qty_milli;
+    RECORD(product_id, qty_milli)
 };
-
-// What is there now, and back from it each later movement. A sale that is voided and not made anew may have been real:
-// then its goods were away until some day that nobody noted. Of what was counted the user has told.
-constexpr string_view day_stock_sql =
-    "SELECT product_id, on_hand_milli, NULL, 0 FROM stock_balances WHERE warehouse_id = ?1"
-    " UNION ALL SELECT product_id, -qty_milli, CASE source_type WHEN 'AJU' THEN"
-    "  (SELECT adjust_date FROM stock_adjustments WHERE id = source_id AND kind = 'conteo') END, 0"
-    " FROM valid_movements WHERE movement_date > ?2 AND warehouse_id = ?1 AND kind <> 'inicial'"
-    " UNION ALL SELECT product_id, 0, NULL, qty_milli FROM stock_movements m"
-    " WHERE movement_date > ?2 AND warehouse_id = ?1 AND kind = 'ajuste' AND +source_type IN ('VEN', 'FV')"
-    " AND EXISTS (SELECT 1 FROM stock_movements WHERE source_type = m.source_type AND source_id = m.source_id"
-    "  AND +product_id = m.product_id AND kind = 'salida' AND movement_date <= ?2)"
-    " AND NOT EXISTS (SELECT 1 FROM document_links WHERE target_type = m.source_type AND target_id = m.source_id"
-    "  AND relation = 'referencia')"
-    " AND in_place_of IS NULL AND NOT EXISTS (SELECT 1 FROM valid_movements WHERE id = m.id)";
 
 }  // namespace
 
-std::unordered_map<int64_t, DayStock> stock_at_end_of(const View& view, int64_t warehouse_id,
-                                                      const optional<string>& date) {
-    std::unordered_map<int64_t, DayStock> stock;
-    for (auto& [product_id, share] : view.rows<Share>(day_stock_sql, warehouse_id, date)) {
-        auto& product = stock[product_id];
-        product.on_hand_milli += share.on_hand_milli;
-        product.counted_later = std::max(product.counted_later, share.counted_later);
-        product.undone_later_milli += share.undone_later_milli;
-    }
-    return stock;
+std::unordered_map<int64_t, int64_t> stock_at_end_of(const View& view, int64_t warehouse_id,
+                                                     const optional<string>& date) {
+    std::unordered_map<int64_t, int64_t> on_hand;
+    for (auto& share : view.rows<Share>("SELECT product_id, on_hand_milli FROM stock_balances WHERE warehouse_id = ?1"
+                                        " UNION ALL SELECT product_id, -qty_milli FROM stock_movements"
+                                        " WHERE movement_date > ?2 AND warehouse_id = ?1 AND kind <> 'inicial'",
+                                        warehouse_id, date))
+        on_hand[share.product_id] += share.qty_milli;
+    return on_hand;
 }
 
 ProductInventory product_inventory(const View& view, const string& uid, const optional<string>& warehouse_uid) {
@@ -101,7 +80,7 @@ ProductInventory product_inventory(const View& view, const string& uid, const op
     optional<int64_t> warehouse_id;
     if (given(warehouse_uid)) warehouse_id = require_warehouse(view, *warehouse_uid).id;
     ProductInventory inventory{hide_costs(view, product)};
-    inventory.kardex = kardex(view, product, warehouse_id);
+    inventory.kardex = kardex(view, product.id, warehouse_id);
     inventory.by_warehouse = view.rows<WarehouseBalance>(
         "SELECT w.uid, w.name, ifnull(b.on_hand_milli, 0),"
         " ifnull((SELECT sum(pending_milli) FROM open_reservations"
@@ -139,10 +118,10 @@ ProductInventory update_reorder_settings(Change& change, const string& uid, cons
 
 vector<WarehouseStock> warehouse_stock(View& view, const string& uid, const optional<string>& date,
                                        const optional<string>& query, const optional<Stretch>& stretch) {
-    auto there = stock_at_end_of(view, require_warehouse(view, uid).id, optional_date("la fecha", date));
+    auto on_hand = stock_at_end_of(view, require_warehouse(view, uid).id, optional_date("la fecha", date));
     vector<WarehouseStock> stock;
     for (auto& product : goods(view, query.value_or(""), stretch)) {
-        auto& here = there[product.id];
+        int64_t here = on_hand[product.id];
         stock.push_back({std::move(product), here});
     }
     return stock;

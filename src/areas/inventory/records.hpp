@@ -5,17 +5,10 @@
 
 namespace orvane {
 
-struct DayStock {
-    int64_t on_hand_milli = 0;
-    optional<string> counted_later = {};  // the day of a newer count, which holds
-    int64_t undone_later_milli = 0;       // of sales voided since: it counts as here, but may have been away
-    RECORD(on_hand_milli, counted_later, undone_later_milli)
-};
-
 struct WarehouseStock {
     ProductSummary product;
-    DayStock here;  // in this warehouse; the product's own is everywhere
-    RECORD(product, (flat, here))
+    int64_t on_hand_milli;  // in this warehouse; the product's own is everywhere
+    RECORD(product, on_hand_milli)
 };
 
 // --- What moves stock without buying or selling ---
@@ -47,18 +40,11 @@ struct TransferInput {
     RECORD(from_uid, to_uid, date, notes, lines)
 };
 
-struct AdjustmentLineInput {
-    string product_uid;
-    int64_t qty_milli;
-    optional<int64_t> seen_milli;  // the stock that a count was compared with: if it is another now, nothing is saved
-    RECORD(product_uid, qty_milli, seen_milli)
-};
-
 struct AdjustmentInput {
     string warehouse_uid, date;
     string kind;  // ajuste: the lines are differences; conteo: they are what was counted
     string reason;
-    vector<AdjustmentLineInput> lines;
+    vector<StockLineInput> lines;
     RECORD(warehouse_uid, date, kind, reason, lines)
 };
 
@@ -77,12 +63,6 @@ struct StockDocument {
     int64_t lines;
     optional<string> created_by;
     RECORD(uid, number, kind, date, description, lines, created_by)
-};
-
-struct MovedGoods {
-    string name, unit;
-    int64_t qty_milli;
-    RECORD(name, unit, qty_milli)
 };
 
 // --- How the stock of a product stands, and what to buy ---
@@ -134,8 +114,8 @@ struct StockFilter {
 };
 
 struct StockCounts {
-    int64_t all, with_stock, without_cost, without_price, sin_stock, riesgo_quiebre, bajo_minimo, sin_movimiento;
-    RECORD(all, with_stock, without_cost, without_price, sin_stock, riesgo_quiebre, bajo_minimo, sin_movimiento)
+    int64_t all, with_stock, sin_stock, riesgo_quiebre, bajo_minimo, sin_movimiento;
+    RECORD(all, with_stock, sin_stock, riesgo_quiebre, bajo_minimo, sin_movimiento)
 };
 
 struct InventoryOverview {

@@ -1,5 +1,4 @@
-// Where the business keeps its money. A balance is never stored: it follows from the payments and transfers until
-// today.
+// Where the business keeps its money. A balance is never stored: it follows from the payments and transfers.
 #pragma once
 
 #include "base/money.hpp"
@@ -19,8 +18,8 @@ struct MoneyAccount {
     int64_t opening_minor;
     optional<string> opening_date;
     bool archived;
-    int64_t balance_minor, later_minor;  // today's, and what is dated later: a post-dated cheque counts on its day
-    RECORD(uid, kind, name, bank_name, account_label, opening_minor, opening_date, archived, balance_minor, later_minor)
+    int64_t balance_minor;
+    RECORD(uid, kind, name, bank_name, account_label, opening_minor, opening_date, archived, balance_minor)
 };
 
 struct AccountInput {
@@ -41,9 +40,8 @@ struct LedgerEntry {
     string document, detail;
     int64_t amount_minor;  // below zero when money went out
     optional<string> link;
-    PaymentStatus status;           // an undone transfer is void, as is the one that undid it
-    optional<string> transfer_uid;  // if it can be undone
-    RECORD(date, kind, document, detail, amount_minor, link, status, transfer_uid)
+    PaymentStatus status;
+    RECORD(date, kind, document, detail, amount_minor, link, status)
 };
 
 struct MoneyTransferInput {
@@ -51,9 +49,7 @@ struct MoneyTransferInput {
     string date;
     int64_t amount_minor;
     optional<string> notes;
-    optional<int64_t> seen_minor = {};  // the balance of the account that it leaves, as the page showed it
-    optional<string> party_uid = {};    // the supplier or customer whose overpayment it gives back
-    RECORD(from_uid, to_uid, date, amount_minor, notes, seen_minor, party_uid)
+    RECORD(from_uid, to_uid, date, amount_minor, notes)
 };
 
 struct AccountRef {  // an account without its balance, which takes a sum over all its payments
@@ -66,11 +62,6 @@ struct AccountRef {  // an account without its balance, which takes a sum over a
 
 AccountRef find_account(const View& view, const string& uid, string_view thing = "la cuenta");  // archived ones too
 
-optional<AccountRef> account_outside(const View& view, string_view name);  // the one in use, if there are several
-
-// One outside the business may be given by its name: it is made when money first moves there.
-AccountRef account_to_use(Change& change, const string& uid, string_view thing);
-
 void reopen_account(Change& change, int64_t id);  // if it is archived: for whatever takes back a movement of its money
 
 MoneyAccount money_account(const View& view, int64_t id);
@@ -82,6 +73,5 @@ vector<LedgerEntry> account_ledger(View& view, const string& uid);
 
 int64_t transfer_between_accounts(Change& change, const MoneyTransferInput& input);  // the transfer's id
 vector<MoneyAccount> transfer_money(Change& change, const MoneyTransferInput& input);
-vector<MoneyAccount> undo_transfer(Change& change, const string& uid);  // by one that takes it back on the same day
 
 }  // namespace orvane

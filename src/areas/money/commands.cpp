@@ -1,5 +1,6 @@
 #include "areas/commands.hpp"
 #include "areas/money/accounts.hpp"
+#include "areas/money/overview.hpp"
 #include "areas/money/recurring.hpp"
 
 namespace orvane {
@@ -12,10 +13,10 @@ vector<Command> money_commands() {
         command("archive_money_account", "dinero.registrar", archive_money_account, "uid"),
         command("account_ledger", "dinero.ver", account_ledger, "uid"),
         command("transfer_money", "dinero.registrar", transfer_money, "input"),
-        command("undo_transfer", "dinero.registrar", undo_transfer, "uid"),
 
+        command("money_overview", "dinero.ver", cash_overview),
+        command("money_calendar", "dinero.ver", money_calendar, "days"),
         command("recurring", "dinero.ver", list_recurring),
-        command("recurring_due", "dinero.ver", recurring_due, "id", "date"),
         command("save_recurring", "dinero.registrar", save_recurring, "input"),
     };
 }

@@ -8,7 +8,7 @@ namespace orvane {
 
 constexpr int days_ahead = 30;  // the last one counts: what is sold today on 30 days' credit is due on it
 
-ENUM(CalendarKind, cobro, pago, sueldos_e_impuestos, ingreso_recurrente, egreso_recurrente)
+ENUM(CalendarKind, cobro, pago, ingreso_recurrente, egreso_recurrente)
 
 struct CalendarItem {
     string date;
@@ -18,8 +18,6 @@ struct CalendarItem {
     optional<string> link;
     bool overdue;
     RECORD(date, kind, label, party, amount_minor, link, overdue)
-
-    bool comes_in() const { return kind == CalendarKind::cobro || kind == CalendarKind::ingreso_recurrente; }
 };
 
 struct AgingBuckets {  // by days past due
@@ -39,30 +37,23 @@ struct ProjectionWeek {
 struct MoneyOverview {
     string today;
     vector<MoneyAccount> accounts;
-    int64_t cash_minor, later_minor, receivable_minor, receivable_overdue_minor;
+    int64_t cash_minor, receivable_minor, receivable_overdue_minor;
     AgingBuckets receivable_aging;
     int64_t payable_minor, payable_overdue_minor;
-    // Without a document, so not among the payables: loans still to be paid back, and wages, contributions and taxes.
-    int64_t loans_minor, duties_minor;
-    int64_t owed_minor;  // all of it; what a fee note kept back is in its F29 and counts once
     AgingBuckets payable_aging;
     int64_t next30_in_minor, next30_out_minor, in30_minor;
     vector<ProjectionWeek> projection;
     optional<string> shortfall_week;  // where the balance is lowest, if that is below zero
     int64_t lowest_minor;
     vector<DueRow> receivables, payables;
-    vector<CalendarItem> calendar;  // what is projected; the page asks for its own
-    RECORD(today, accounts, cash_minor, later_minor, receivable_minor, receivable_overdue_minor, receivable_aging,
-           payable_minor, payable_overdue_minor, loans_minor, duties_minor, owed_minor, payable_aging, next30_in_minor,
-           next30_out_minor, in30_minor, projection, shortfall_week, lowest_minor, receivables, payables)
+    RECORD(today, accounts, cash_minor, receivable_minor, receivable_overdue_minor, receivable_aging, payable_minor,
+           payable_overdue_minor, payable_aging, next30_in_minor, next30_out_minor, in30_minor, projection,
+           shortfall_week, lowest_minor, receivables, payables)
 };
 
-// Of the accounts that are not archived, and in the business.
-int64_t cash_in(const vector<MoneyAccount>& accounts, int64_t MoneyAccount::*amount = &MoneyAccount::balance_minor);
+int64_t cash_in(const vector<MoneyAccount>& accounts);  // not archived, and in the business
 
-// Both take what is due besides the money's own documents: wages, contributions and taxes, which the areas above know.
-MoneyOverview cash_overview(View& view, const vector<CalendarItem>& more = {});
-// So many days ahead, after all that is overdue.
-vector<CalendarItem> calendar_ahead(View& view, int64_t days, const vector<CalendarItem>& more = {});
+MoneyOverview cash_overview(View& view);
+vector<CalendarItem> money_calendar(View& view, int64_t days);  // so many ahead, after all that is overdue
 
 }  // namespace orvane

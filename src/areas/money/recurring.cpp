@@ -32,22 +32,14 @@ RecurringInput checked_schedule(const View& view, RecurringInput input) {
     input.description = require_text(input.description, 120, "describe el movimiento (hasta 120 caracteres)");
     require_amount(input.amount_minor);
     if (!within(input.day_of_period, 1, 31)) refuse("el día debe estar entre 1 y 31");
-    input.starts_on = require_date("la fecha de inicio", input.starts_on, agreed_years);
-    input.ends_on = optional_date("la fecha de término", input.ends_on, agreed_years);
+    input.starts_on = require_date("la fecha de inicio", input.starts_on);
+    input.ends_on = optional_date("la fecha de término", input.ends_on);
     if (input.ends_on && *input.ends_on < input.starts_on) refuse("la fecha de término es anterior al inicio");
     if (input.category_id && !view.row<int64_t>("SELECT id FROM expense_categories WHERE id = ?1", input.category_id))
         not_found("la categoría");
     if (input.id && !view.row<int64_t>("SELECT id FROM recurring_schedules WHERE id = ?1", input.id))
         not_found("el recurrente");
     return input;
-}
-
-// Of two equally near the earlier.
-vector<string>::const_iterator nearest(const vector<string>& dates, const string& day) {
-    auto found = std::ranges::lower_bound(dates, day);
-    bool before =
-        found != dates.begin() && (found == dates.end() || days_between(found[-1], day) <= days_between(day, *found));
-    return before ? found - 1 : found;
 }
 
 }  // namespace
@@ -95,21 +87,14 @@ vector<string> open_dates(const View& view, const RecurringItem& schedule, const
                                          " AND status = 'registrado' AND expense_date <= ?2 ORDER BY expense_date",
                                          schedule.id, beyond)) {
         if (open.empty()) break;
-        open.erase(nearest(open, spent));
+        auto nearest = std::ranges::lower_bound(open, spent);
+        if (nearest == open.end() ||
+            (nearest != open.begin() && days_between(nearest[-1], spent) <= days_between(spent, *nearest)))
+            --nearest;
+        open.erase(nearest);
     }
     std::erase_if(open, [&](auto& date) { return date < from || date > to; });
     return open;
-}
-
-RecurringDue recurring_due(const View& view, int64_t id, const string& date) {
-    string day = require_date("la fecha", date), beyond = add_days(day, 366);
-    auto all = list_recurring(view);
-    auto schedule = std::ranges::find(all, id, &RecurringItem::id);
-    if (schedule == all.end()) not_found("el recurrente");
-    auto near = [&](const vector<string>& dates) { return dates.empty() ? nullopt : optional(*nearest(dates, day)); };
-    auto open = near(open_dates(view, *schedule, schedule->starts_on, beyond));
-    auto any = near(occurrence_dates(*schedule, schedule->starts_on, beyond));
-    return {open, any != open ? any : nullopt};
 }
 
 int64_t monthly_equivalent(const RecurringItem& schedule) {

@@ -44,14 +44,6 @@ vector<RecurringItem> save_recurring(Change& change, const RecurringInput& input
 vector<string> occurrence_dates(const RecurringItem& schedule, const string& from, const string& to);  // both included
 // Those that still count: an outgoing one is done with once an expense covers it, each the nearest that is open.
 vector<string> open_dates(const View& view, const RecurringItem& schedule, const string& from, const string& to);
-
-struct RecurringDue {
-    optional<string> date;   // the open one that is nearest to what is spent on a day: that expense covers it
-    optional<string> taken;  // one still nearer, which another expense covers
-    RECORD(date, taken)
-};
-
-RecurringDue recurring_due(const View& view, int64_t id, const string& date);
 int64_t monthly_equivalent(const RecurringItem& schedule);
 
 }  // namespace orvane

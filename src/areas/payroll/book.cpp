@@ -28,12 +28,6 @@ LreFile lre_book(View& view, const string& period_given) {
     if (rut.empty()) refuse("para el Libro de Remuneraciones falta el RUT del negocio (Mi negocio)");
     EmittedPayslips payslips = payslips_of_month(view, period);
     if (payslips.readable.empty() && payslips.unreadable == 0) refuse("no hay liquidaciones emitidas en este mes");
-    for (auto& payslip : payslips.readable) {
-        auto& then = payslip.snapshot.worker;
-        Worker now = worker_by_id(view, then.id);
-        // The cause moves no figure, and is often known only after the last payslip.
-        if (now.end_date == then.end_date) then.terms.end_cause = now.terms.end_cause;
-    }
     return write_lre(rut, period, payroll_settings(view), payslips);
 }
 

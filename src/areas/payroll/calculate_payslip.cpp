@@ -294,15 +294,10 @@ struct PayslipCalculation {
             warn_if_blank(ppm, label);
             pay(key, label, lre, base, ppm);
         };
-        if (worker.employer_contrib) {
+        if (worker.employer_contrib)
             for (auto& rate : params.employer)
                 pay(rate.code, rate.label, rate.lre,
                     rate.base == EmployerRateBase::afc ? result.afc_base : result.pension_base, rate.rate_ppm);
-            if (std::ranges::none_of(params.employer, [](auto& rate) { return rate.rate_ppm > 0; }))
-                result.aviso(
-                    "Esta liquidación va sin los aportes previsionales del empleador, como el SIS: agrégalos en los"
-                    " indicadores del mes.");
-        }
         if (worker.afc && worker.contract != ContractKind::sin_contrato)
             insure("afc_empleador", "Seguro de cesantía (empleador)", 4151, result.afc_base,
                    employer_unemployment_ppm());

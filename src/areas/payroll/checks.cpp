@@ -1,6 +1,5 @@
 // What is refused when it is saved, so that no payslip has to refuse when it is shown.
 #include "areas/payroll/calculation.hpp"
-#include "areas/payroll/codes.hpp"
 #include "areas/payroll/payroll.hpp"
 #include "base/limits.hpp"
 #include "base/text.hpp"
@@ -45,11 +44,6 @@ void check_tax_brackets(const vector<TaxBracket>& brackets) {
 
 }  // namespace
 
-void check_place(optional<uint32_t> region, optional<uint32_t> comuna) {
-    if (comuna && (!within(region_of(*comuna), 1, 16) || region.value_or(region_of(*comuna)) != region_of(*comuna)))
-        refuse("la comuna {} no es de esa región: revisa su código", *comuna);
-}
-
 Terms checked_terms(Terms terms, bool is_owner) {
     require_choice<ContractKind>(terms.contract, "tipo de contrato no válido");
     require_choice<GratificationMode>(terms.gratification, "tipo de gratificación no válido");
@@ -68,7 +62,6 @@ Terms checked_terms(Terms terms, bool is_owner) {
         refuse("ingresa el monto del APV (en pesos o en UF)");
     if (!within(terms.region, 1, 16) || terms.disability > 3)
         refuse("revisa la región (1 a 16) y el código de discapacidad (0 a 3)");
-    check_place(terms.region, terms.comuna);
     terms.afp = optional_text(terms.afp, 40, "el nombre de la AFP");
     if (terms.afp) terms.afp = fund_name(*terms.afp);
     terms.health_name = optional_text(terms.health_name, 40, "el nombre de la Isapre");

@@ -17,7 +17,4 @@ const vector<LreCode>& lre_isapres();
 const vector<string>& ccaf_names();  // a name's place is its code
 const vector<string>& mutual_names();
 
-inline uint32_t region_of(uint32_t comuna) { return comuna / 1000; }
-void check_place(optional<uint32_t> region, optional<uint32_t> comuna);
-
 }  // namespace orvane

@@ -24,32 +24,33 @@ EmittedPayslips read_snapshots(const vector<EmittedRow>& rows) {
 
 }  // namespace
 
+int64_t EmittedPayslip::net_paid() const {
+    return snapshot.result.total_earnings - sum_of(snapshot.result.legal_deductions);
+}
+
+int64_t EmittedPayslip::contributions() const { return snapshot.result.employer_cost - net_paid(); }
+
+optional<string> EmittedPayslips::left_out(string_view of) const {
+    if (unreadable == 0) return nullopt;
+    if (unreadable == 1)
+        return fmt::format("1 liquidación emitida no se pudo leer y quedó fuera {}: anúlala y emítela de nuevo.", of);
+    return fmt::format(
+        "{} liquidaciones emitidas no se pudieron leer y quedaron fuera {}: anúlalas y emítelas de nuevo.", unreadable,
+        of);
+}
+
 EmittedPayslips payslips_of_month(const View& view, const string& period) {
     return read_snapshots(
         view.rows<EmittedRow>(select_emitted + "period = ?1 AND status = 'emitida' ORDER BY id", period));
 }
 
-// The database reads a year of snapshots in a fraction of the time that their records take.
-vector<PayslipCost> costs_of_or_paid_in(const View& view, const string& first_period, const string& last_period) {
-    return view.rows<PayslipCost>(
-        "SELECT period, pay_date, net_minor, result ->> '$.employer_cost' - net_minor FROM ("
-        " SELECT id, period, pay_date, result, result ->> '$.total_earnings' -"
-        "  (SELECT ifnull(sum(value ->> 'amount'), 0) FROM json_each(result, '$.legal_deductions')) AS net_minor"
-        " FROM (SELECT id, period, pay_date,"
-        "  iif(json_valid(snapshot_json), snapshot_json -> '$.result', NULL) AS result"
-        "  FROM payslips WHERE id IN (SELECT id FROM payslips WHERE status = 'emitida' AND period BETWEEN ?1 AND ?2"
-        "   UNION SELECT id FROM payslips WHERE status = 'emitida' AND pay_date BETWEEN ?1 AND ?2 || '-31'))"
-        ") ORDER BY id",
-        first_period, last_period);
-}
-
-optional<string> unreadable_left_out(int64_t payslips, string_view of) {
-    if (payslips == 0) return nullopt;
-    if (payslips == 1)
-        return fmt::format("1 liquidación emitida no se pudo leer y quedó fuera {}: anúlala y emítela de nuevo.", of);
-    return fmt::format(
-        "{} liquidaciones emitidas no se pudieron leer y quedaron fuera {}: anúlalas y emítelas de nuevo.", payslips,
-        of);
+EmittedPayslips payslips_of_or_paid_in(const View& view, const string& first_period, const string& last_period) {
+    return read_snapshots(view.rows<EmittedRow>(
+        select_emitted +
+            "id IN (SELECT id FROM payslips WHERE status = 'emitida' AND period BETWEEN ?1 AND ?2"
+            " UNION SELECT id FROM payslips WHERE status = 'emitida' AND pay_date BETWEEN ?1 AND ?2 || '-31')"
+            " ORDER BY id",
+        first_period, last_period));
 }
 
 }  // namespace orvane

@@ -12,26 +12,20 @@ namespace orvane {
 struct EmittedPayslip {
     string period, pay_date;
     Snapshot snapshot;
+
+    int64_t net_paid() const;       // what it pays the person, and others in his name
+    int64_t contributions() const;  // what the institutions and the treasury get for it in the month after its own
 };
 
 struct EmittedPayslips {
     vector<EmittedPayslip> readable;  // in the order in which they were prepared
     int64_t unreadable = 0;
+
+    // The one warning for those that are left out, if any. `of` comes with its preposition: "del libro", "del F22".
+    optional<string> left_out(string_view of) const;
 };
 
 EmittedPayslips payslips_of_month(const View& view, const string& period);
-
-// Of one payslip, if it can be read.
-struct PayslipCost {
-    string period, pay_date;
-    optional<int64_t> net_paid_minor;       // to the person, and to others in his name
-    optional<int64_t> contributions_minor;  // to the institutions and the treasury, in the month after its own
-    RECORD(period, pay_date, net_paid_minor, contributions_minor)
-};
-
-vector<PayslipCost> costs_of_or_paid_in(const View& view, const string& first_period, const string& last_period);
-
-// The one warning for those that are left out, if any. `of` comes with its preposition: "del libro", "del F22".
-optional<string> unreadable_left_out(int64_t payslips, string_view of);
+EmittedPayslips payslips_of_or_paid_in(const View& view, const string& first_period, const string& last_period);
 
 }  // namespace orvane

@@ -110,24 +110,15 @@ struct LreLine {
         return employer.mutual.value_or(0);
     }
 
-    // Where the person works: in the business's, unless that is in another region.
-    optional<uint32_t> comuna() const {
-        if (terms.comuna || !employer.comuna) return terms.comuna;
-        const uint32_t region = region_of(*employer.comuna);
-        return terms.region.value_or(region) == region ? employer.comuna : nullopt;
-    }
-    optional<uint32_t> region() const {
-        if (auto code = comuna()) return region_of(*code);
-        return terms.region ? terms.region : employer.region;
-    }
-
     // The columns about the person; those that are not here stay empty.
     Cells person(const string& period) {
         const std::pair<uint32_t, int64_t> numbers[] = {
             {1141, afp()},
             {1143, health()},
-            {1105, or_warn(region(), 0, "falta la región donde presta servicios.")},
-            {1106, or_warn(comuna(), 0, "falta la comuna (código territorial) donde presta servicios.")},
+            {1105,
+             or_warn(terms.region ? terms.region : employer.region, 0, "falta la región donde presta servicios.")},
+            {1106, or_warn(terms.comuna ? terms.comuna : employer.comuna, 0,
+                           "falta la comuna (código territorial) donde presta servicios.")},
             {1152, mutual()},
             {1110, employer.ccaf},
             {1107, terms.jornada.value_or(is_part_time(terms.weekly_hours) ? part_time : ordinary_hours)},
@@ -151,7 +142,7 @@ struct LreLine {
             cells[1103] = dmy_date_text(*worker.end_date, '/');
             if (auto cause = terms.end_cause.and_then(lre_cause)) cells[1104] = std::to_string(*cause);
             else if (terms.end_cause) warn("terminó por el art. 160: completa a mano su causal (columna 1104).");
-            else warn("terminó este mes; falta la causal de término. Elígela en su ficha.");
+            else warn("terminó este mes; falta la causal de término." + cure);
             warn("terminó este mes: completa a mano las columnas 2313 a 2315 con lo que pagó su finiquito.");
         }
         if (int64_t days = slip.input.days; days < 30 && days_in_service(worker, period) == 30)
@@ -183,7 +174,7 @@ LreFile write_lre(const string& business_rut, const string& period, const Payrol
                  .rows = std::ssize(payslips.readable),
                  .format = "DT-LRE-2022"};
     file.content = csv_line([](auto& column) { return fmt::format("{}({})", column.name, column.code); });
-    if (auto text = unreadable_left_out(payslips.unreadable, "del libro")) file.warnings.push_back(*text);
+    if (auto text = payslips.left_out("del libro")) file.warnings.push_back(*text);
 
     vector<string> unbalanced;
     for (auto& payslip : payslips.readable) {

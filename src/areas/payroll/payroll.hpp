@@ -46,7 +46,6 @@ PayslipView discard_payslip(Change& change, int64_t worker_id, const string& per
 
 // previred.cpp, book.cpp, severance.cpp
 PreviredSummary previred(View& view, const string& period);
-PreviredSummary previred_sums(const View& view, const string& period);  // without who is still to get his payslip
 LreFile lre_book(View& view, const string& period);
 LreFile export_lre(Program& program, const string& period, const string& chosen);
 SeveranceView severance(View& view, int64_t worker_id, const SeveranceForm& form);

@@ -33,13 +33,6 @@ optional<PayslipRow> live_row(const View& view, int64_t worker_id, const string&
                                 worker_id, period);
 }
 
-// What a new payslip begins with: to correct one, it is voided and made anew.
-PayslipMonth voided_month(const View& view, int64_t worker_id, const string& period) {
-    return stored_or_default<PayslipMonth>(view.row<string>(
-        "SELECT inputs_json FROM payslips WHERE worker_id = ?1 AND period = ?2 AND status = 'anulada' ORDER BY id DESC",
-        worker_id, period));
-}
-
 PayslipView frozen_payslip(Snapshot frozen, const string& period) {
     return {
         .period = period,
@@ -54,9 +47,8 @@ PayslipView frozen_payslip(Snapshot frozen, const string& period) {
     };
 }
 
-PayslipView payslip_view(const View& view, const Worker& worker, const optional<PayslipRow>& row,
-                         const IndicatorsView& indicators) {
-    if (!row) return draft_payslip(worker, voided_month(view, worker.id, indicators.period), indicators);
+PayslipView payslip_view(const Worker& worker, const optional<PayslipRow>& row, const IndicatorsView& indicators) {
+    if (!row) return draft_payslip(worker, {}, indicators);
     auto frozen = row->status == borrador ? nullopt : read_stored<Snapshot>(row->snapshot_json);
     PayslipView slip = frozen ? frozen_payslip(std::move(*frozen), row->period)
                               : draft_payslip(worker, stored_or_default<PayslipMonth>(row->inputs_json), indicators);
@@ -97,7 +89,7 @@ PayrollMonth payroll_month(View& view, const string& period_given) {
     for (auto& worker : list_workers(view)) {
         auto row = live_row(view, worker.id, period);
         if (!row && !is_owed_payslip(worker, period)) continue;
-        PayslipView slip = payslip_view(view, worker, row, indicators);
+        PayslipView slip = payslip_view(worker, row, indicators);
         auto& result = slip.result;
         month.rows.push_back({std::move(slip.worker), slip.id, slip.status, slip.pay_date, result.total_earnings,
                               result.tax, result.to_pay, result.employer_cost, result.complete});
@@ -121,14 +113,14 @@ vector<string> still_to_emit(const View& view, const string& period) {
 PayslipView payslip_of(View& view, int64_t worker_id, const string& period_given) {
     view.require("remuneraciones.ver");
     string period = parse_period(period_given);
-    return payslip_view(view, worker_by_id(view, worker_id), live_row(view, worker_id, period),
+    return payslip_view(worker_by_id(view, worker_id), live_row(view, worker_id, period),
                         load_indicators(view, period));
 }
 
 PayslipView payslip_by_id(View& view, int64_t id) {
     view.require("remuneraciones.ver");
     PayslipRow row = row_by_id(view, id);
-    return payslip_view(view, worker_by_id(view, row.worker_id), row, load_indicators(view, row.period));
+    return payslip_view(worker_by_id(view, row.worker_id), row, load_indicators(view, row.period));
 }
 
 PayslipView save_payslip(Change& change, int64_t worker_id, const string& period_given, const PayslipMonth& month) {

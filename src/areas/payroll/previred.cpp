@@ -78,33 +78,26 @@ void add_payslip(vector<PreviredRow>& rows, const Snapshot& slip, const PayrollS
 
 }  // namespace
 
-PreviredSummary previred_sums(const View& view, const string& period) {
+PreviredSummary previred(View& view, const string& period_given) {
+    string period = parse_period(period_given);
     PayrollSettings settings = payroll_settings(view);
     EmittedPayslips payslips = payslips_of_month(view, period);
+
     PreviredSummary summary{period};
     for (auto& payslip : payslips.readable) add_payslip(summary.rows, payslip.snapshot, settings);
     std::ranges::sort(summary.rows, {}, [](auto& row) { return std::tie(row.kind, row.institution); });
     for (auto& row : summary.rows) summary.total += row.total;
     summary.due_date = day_of_next_month(load_indicators(view, period).indicators.previred_due_day, period);
     summary.payslips = payslips.readable.size();
-    if (auto text = unreadable_left_out(payslips.unreadable, "del resumen"))
-        summary.notes.push_back({nullopt, NoteSeverity::aviso, std::move(*text)});
-    return summary;
-}
-
-PreviredSummary previred(View& view, const string& period_given) {
-    string period = parse_period(period_given);
-    PreviredSummary summary = previred_sums(view, period);
     summary.pending = still_to_emit(view, period);
 
-    vector<Note> notes;
-    auto warn = [&](string text) { notes.push_back({nullopt, NoteSeverity::aviso, std::move(text)}); };
-    if (!payroll_settings(view).mutual && std::ranges::count(summary.rows, mutual, &PreviredRow::kind) > 0)
+    auto warn = [&](string text) { summary.notes.push_back({nullopt, NoteSeverity::aviso, text}); };
+    if (!settings.mutual && std::ranges::count(summary.rows, mutual, &PreviredRow::kind) > 0)
         warn("Indica tu mutual (o ISL) en los datos del empleador.");
     if (!summary.pending.empty())
         warn(fmt::format("Faltan por emitir: {}. El resumen solo suma las liquidaciones emitidas.",
                          join(summary.pending, ", ")));
-    summary.notes.insert(summary.notes.begin(), notes.begin(), notes.end());
+    if (auto text = payslips.left_out("del resumen")) warn(*text);
     return summary;
 }
 

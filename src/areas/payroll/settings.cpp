@@ -55,7 +55,6 @@ PayrollSettings save_payroll_settings(Change& change, const PayrollSettings& set
     if (settings.ccaf >= ccaf_names().size() || settings.mutual >= mutual_names().size() ||
         !within(settings.region, 1, 16))
         refuse("revisa la caja de compensación, la mutual y la región");
-    check_place(settings.region, settings.comuna);
     change.set_setting(employer_setting, settings);
     change.note("remuneraciones.empleador", "remuneraciones", "empleador",
                 "Actualizó los datos del empleador para Previred y el LRE");

@@ -17,15 +17,6 @@ IndicatorsView indicators_for(const View& view, const string& end_date) {
     return before.saved ? before : load_indicators(view, month);
 }
 
-// Whichever month's indicators name them: those of the next year are typed when somebody leaves near the end of this
-// one.
-vector<string> holidays_since(const View& view, const string& period) {
-    return view.rows<string>(
-        "SELECT DISTINCT value FROM payroll_indicators, json_each(indicators_json, '$.severance.holidays')"
-        " WHERE period >= ?1 ORDER BY value",
-        period);
-}
-
 constexpr uint32_t overtime_column = 2102, allowance_column = 2311;
 
 // What every month brings, taxable or not. The law leaves out overtime and the family allowance.
@@ -66,8 +57,6 @@ SeveranceView severance(View& view, int64_t worker_id, const SeveranceForm& form
         .afc_offset = not_below_zero(form.afc_offset),
         .deductions = form.deductions,
     };
-    string used = month.from_period.value_or(month.period);
-    input.rules.holidays = holidays_since(view, used);
     if (input.rules.uf_e2 <= 0) input.rules.uf_e2 = month.indicators.params.uf_e2;
 
     SeveranceResult result = calculate_severance(input);
@@ -80,7 +69,7 @@ SeveranceView severance(View& view, int64_t worker_id, const SeveranceForm& form
                 "A la última remuneración le falta la gratificación del art. 50:"
                 " ingresa el ingreso mínimo y su regla en los indicadores del mes.");
     }
-    if (used != period_of(end_date))
+    if (string used = month.from_period.value_or(month.period); used != period_of(end_date))
         result.info(fmt::format("La UF y las reglas de este finiquito son las de {}.", month_name(used)));
     if (worker.is_owner)
         result.add_first(NoteSeverity::aviso,

@@ -38,9 +38,8 @@ Worker worker_by_id(const View& view, int64_t id) {
 
 Worker save_worker(Change& change, optional<int64_t> id, const WorkerInput& input) {
     string name = require_name(input.name), rut = require_rut("RUT", input.rut).text();
-    string start_date = require_date("La fecha de ingreso", input.start_date, agreed_years);
-    auto end_date =
-        optional_date("La fecha de término", optional_text(input.end_date, 10, "la fecha de término"), agreed_years);
+    string start_date = require_date("La fecha de ingreso", input.start_date);
+    auto end_date = optional_date("La fecha de término", optional_text(input.end_date, 10, "la fecha de término"));
     if (end_date && *end_date < start_date) refuse("la fecha de término no puede ser anterior a la de ingreso");
     auto position = optional_text(input.position, 80, "el cargo");
     Terms terms = checked_terms(input.terms, input.is_owner);

@@ -23,13 +23,9 @@ vector<Command> purchases_commands() {
         command("list_purchases", "compras.ver", list_purchases, "filter", "stretch"),
         command("purchase_sums", "compras.ver", purchase_sums, "filter"),
         command("purchase", "compras.ver", purchase_detail, "uid"),
-        command("voided_alike", "compras.crear", voided_alike, "supplierUid", "date", "totalMinor", "productUids",
-                "docNumber"),
         command("register_purchase", "compras.crear", register_purchase, "input"),
-        command("pay_purchase", "dinero.registrar", pay_purchase, "uid", "amountMinor", "method", "date", "accountUid",
-                "seenMinor"),
-        command("void_purchase_payment", "dinero.registrar", void_purchase_payment, "uid", "number", "reason"),
-        command("void_purchase", "compras.crear", void_purchase, "uid", "reason", "seenMinor", "countHolds"),
+        command("pay_purchase", "dinero.registrar", pay_purchase, "uid", "amountMinor", "method", "date", "accountUid"),
+        command("void_purchase", "compras.crear", void_purchase, "uid", "reason"),
         command("price_history", "compras.ver", price_history, "productUid"),
     };
 }

@@ -3,7 +3,6 @@
 #include "areas/purchases/suppliers.hpp"
 #include "base/date.hpp"
 #include "base/money.hpp"
-#include "base/seen.hpp"
 #include "base/text.hpp"
 
 #include <algorithm>
@@ -12,7 +11,7 @@ namespace orvane {
 namespace {
 
 optional<string> expected_date(const PoInput& input, const string& order_date) {
-    auto date = optional_date("la fecha de llegada", input.expected_date, agreed_years);
+    auto date = optional_date("la fecha de llegada", input.expected_date);
     if (date && *date < order_date) refuse("la fecha de llegada no puede ser anterior a la orden");
     return date;
 }
@@ -23,11 +22,10 @@ map<int64_t, int64_t> arriving(const vector<PurchaseOrderLine>& lines, const vec
     if (given.empty())
         for (auto& line : lines)
             if (line.pending_milli() > 0) quantities[line.line_no] = line.pending_milli();
-    for (auto& [line_no, qty_milli, seen_milli] : given) {
+    for (auto& [line_no, qty_milli] : given) {
         if (qty_milli == 0) continue;
         auto line = std::ranges::find(lines, line_no, &PurchaseOrderLine::line_no);
         if (line == lines.end()) refuse("la línea {} no existe en la orden", line_no);
-        require_seen("lo pendiente de " + line->description, line->pending_milli(), seen_milli, qty_text);
         int64_t& sum = quantities[line_no];
         if (qty_milli < 0 || qty_milli > line->pending_milli() - sum)
             refuse("línea {}: puedes recibir hasta lo pendiente de la orden", line_no);
@@ -37,12 +35,10 @@ map<int64_t, int64_t> arriving(const vector<PurchaseOrderLine>& lines, const vec
     return quantities;
 }
 
-void require_receivable(const View& view, const PurchaseOrderDetail& order) {
-    auto status = order.summary.status;
+void require_receivable(OrderStatus status) {
     if (status == OrderStatus::borrador) refuse("emite la orden antes de recibir mercadería");
     if (status == OrderStatus::recibida) refuse("esta orden ya fue recibida completa");
-    if (status != OrderStatus::emitida && status != OrderStatus::parcial)
-        refuse("esta orden no admite recepciones: {}", state_told(view, order.summary));
+    if (status != OrderStatus::emitida && status != OrderStatus::parcial) refuse("esta orden no admite recepciones");
 }
 
 void write_lines(Change& change, int64_t order_id, const vector<PricedLine>& lines) {
@@ -50,9 +46,9 @@ void write_lines(Change& change, int64_t order_id, const vector<PricedLine>& lin
     for (int64_t line_no = 0; auto& [line, product, amounts] : lines)
         change.run(
             "INSERT INTO purchase_order_items (purchase_order_id, line_no, product_id, description, qty_milli,"
-            " unit_price_minor, taxable, net_minor, gross_price_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9)",
+            " unit_price_minor, taxable, net_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
             order_id, ++line_no, id_of(product), line.description, line.qty_milli, line.unit_price_minor, line.taxable,
-            amounts.net_minor, line.gross_price_minor);
+            amounts.net_minor);
 }
 
 void set_status(Change& change, int64_t order_id, OrderStatus status) {
@@ -67,17 +63,13 @@ PurchaseOrderDetail save_purchase_order(Change& change, const PoInput& input, co
     auto expected = expected_date(input, order_date);
     auto notes = optional_text(input.notes, 2000, "las notas");
     auto [lines, totals] = price_buy_lines(change, input.lines);
-    vector<string> doubts;
-    doubt_renamed(lines, doubts);
-    if (!input.confirmed) ask_about(doubts);
 
     string uid;
     int64_t id;
     if (given_uid) {
         PurchaseOrderDetail draft = find_order(change, *given_uid);
         if (draft.summary.status != OrderStatus::borrador)
-            refuse("una orden emitida no se modifica: anúlala con motivo y crea otra. {}",
-                   state_told(change, draft.summary));
+            refuse("una orden emitida no se modifica: anúlala con motivo y crea otra");
         uid = draft.summary.uid;
         id = draft.id;
         change.run(
@@ -103,8 +95,7 @@ PurchaseOrderDetail save_purchase_order(Change& change, const PoInput& input, co
 
 PurchaseOrderDetail issue_purchase_order(Change& change, const string& uid) {
     PurchaseOrderDetail order = find_order(change, uid);
-    if (order.summary.status != OrderStatus::borrador)
-        refuse("solo se emite una orden en borrador: {}", state_told(change, order.summary));
+    if (order.summary.status != OrderStatus::borrador) refuse("solo se emite una orden en borrador");
     set_status(change, order.id, OrderStatus::emitida);
     change.note("oc.emitir", "orden_compra", uid, "Emitida: pendiente de recepción");
     return purchase_order_detail(change, uid);
@@ -123,7 +114,7 @@ PurchaseOrderDetail void_purchase_order(Change& change, const string& uid, const
 PurchaseOrderDetail receive_purchase_order(Change& change, const string& uid, const vector<ReceiveLine>& given,
                                            const string& date) {
     PurchaseOrderDetail order = find_order(change, uid);
-    require_receivable(change, order);
+    require_receivable(order.summary.status);
     string received_on = require_date("la fecha de recepción", date);
     auto lines = order_lines(change, order.id);
     auto quantities = arriving(lines, given);
@@ -137,18 +128,14 @@ PurchaseOrderDetail receive_purchase_order(Change& change, const string& uid, co
         change.run("UPDATE purchase_order_items SET received_milli = received_milli + ?2 WHERE id = ?1", line.id,
                    qty_milli);
         if (line.stocked_product_id)
-            goods.push_back(
-                {*line.stocked_product_id, qty_milli,
-                 bought_cost_e4({line.qty_milli, line.unit_cost_minor, line.gross_cost_minor, line.net_minor}),
-                 line.id});
+            goods.push_back({*line.stocked_product_id, qty_milli, multiply(line.unit_cost_minor, 10'000), line.id});
     }
     Receipt receipt = receive_goods(change, {order.supplier_id, order.id}, received_on, goods);
     set_status(change, order.id, complete ? OrderStatus::recibida : OrderStatus::parcial);
     link_documents(change, {"REC", receipt.id}, {"OC", order.id}, "recibe");
     change.note("oc.recibir", "orden_compra", uid,
-                fmt::format("{} ({}): stock y costo promedio actualizados{}",
-                            complete ? "Recibida completa" : "Recepción parcial", receipt.number,
-                            recosted_text(receipt.recosted)));
+                fmt::format("{} ({}): stock y costo promedio actualizados",
+                            complete ? "Recibida completa" : "Recepción parcial", receipt.number));
     return purchase_order_detail(change, uid);
 }
 

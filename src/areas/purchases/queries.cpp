@@ -1,18 +1,15 @@
 #include "areas/purchases/purchases.hpp"
 #include "base/text.hpp"
 
-#include <algorithm>
-
 namespace orvane {
 namespace {
 
-const string select_purchase =
-    "SELECT c.id, c.supplier_id, " PURCHASE_SUMMARY_COLUMNS
-    ", s.uid, c.net_minor, c.exempt_minor, 0, c.tax_minor, c.total_minor, o.uid, o.number, 0,"
-    " EXISTS (SELECT 1 FROM document_links l"
-    "  WHERE l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'REC'),"
-    " c.notes, c.void_reason" PURCHASE_TABLES
-    " LEFT JOIN purchase_orders o ON o.id = c.purchase_order_id WHERE c.uid = ?1";
+const string select_purchase = "SELECT c.id, c.supplier_id, " PURCHASE_SUMMARY_COLUMNS
+                               ", s.uid, c.net_minor, c.exempt_minor, 0, c.tax_minor, c.total_minor, o.uid, o.number,"
+                               " EXISTS (SELECT 1 FROM document_links l"
+                               "  WHERE l.source_type = 'COM' AND l.source_id = c.id AND l.target_type = 'REC'),"
+                               " c.notes, c.void_reason" PURCHASE_TABLES
+                               " LEFT JOIN purchase_orders o ON o.id = c.purchase_order_id WHERE c.uid = ?1";
 
 const string select_order =
     "SELECT o.id, o.supplier_id, " ORDER_SUMMARY_COLUMNS
@@ -30,13 +27,6 @@ string such_purchases(const PurchaseFilter& filter) {
 
 #define WITH_ORDER_TEXT " WHERE finds(?1, o.number, s.name)"
 
-struct ChargedLine {
-    optional<string> product_uid;
-    string description;
-    int64_t qty_milli;
-    RECORD(product_uid, description, qty_milli)
-};
-
 }  // namespace
 
 vector<PurchaseSummary> list_purchases(View& view, const PurchaseFilter& filter, const optional<Stretch>& stretch) {
@@ -53,21 +43,6 @@ PurchaseSums purchase_sums(View& view, const PurchaseFilter& filter) {
         filter.query);
 }
 
-// Registered by hand, a purchase could be one of these with what was wrong mended. What a supplier brought that day is
-// told by its goods.
-vector<PurchaseSummary> voided_alike(View& view, const string& supplier_uid, const string& date, int64_t total_minor,
-                                     const vector<string>& product_uids, const optional<string>& doc_number) {
-    return view.rows<PurchaseSummary>(
-        "SELECT " PURCHASE_SUMMARY_COLUMNS PURCHASE_TABLES
-        " WHERE s.uid = ?1 AND c.status = 'anulada' AND (c.supplier_doc_number = ?5 || ' (anulado ' || c.number || ')'"
-        "  OR c.issue_date = ?2 AND (c.total_minor = ?3 OR c.id IN (SELECT i.purchase_id FROM json_each(?4)"
-        "   JOIN products p ON p.uid = value JOIN purchase_items i ON i.product_id = p.id)))"
-        " AND NOT EXISTS (SELECT 1 FROM document_links WHERE target_type = 'COM' AND target_id = c.id"
-        "  AND source_type = 'COM') ORDER BY c.supplier_doc_number = ?5 || ' (anulado ' || c.number || ')' DESC,"
-        " c.id DESC",
-        supplier_uid, date, total_minor, to_json(product_uids), trim(doc_number.value_or("")));
-}
-
 PurchaseDetail find_purchase(const View& view, const string& uid) {
     return found(view.row<PurchaseDetail>(select_purchase, uid), "ese documento de compra");
 }
@@ -76,19 +51,11 @@ PurchaseDetail purchase_detail(View& view, const string& uid) {
     view.require("compras.ver");
     PurchaseDetail purchase = find_purchase(view, uid);
     purchase.lines = view.rows<PurchaseLine>(
-        "SELECT i.line_no, p.uid, p.name, i.description, i.qty_milli, i.unit_price_minor,"
-        " i.gross_price_minor, i.taxable, i.net_minor"
+        "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.taxable, i.net_minor"
         " FROM purchase_items i LEFT JOIN products p ON p.id = i.product_id"
         " WHERE i.purchase_id = ?1 ORDER BY i.line_no",
         purchase.id);
-    purchase.payments = payments_made(view, "COM", purchase.id, purchase.summary.status == PurchaseStatus::anulada);
-    purchase.beyond = paid_beyond(view, NewPayment::payable, purchase.supplier_id, purchase.payments);
-    if (purchase.summary.status == PurchaseStatus::anulada)
-        purchase.replaced_by =
-            view.rows<LinkedDoc>(CORRECTED
-                                 " SELECT number, 'COM', uid, 'Documento de compra' FROM counted_purchases"
-                                 " WHERE id IN corrected ORDER BY id",
-                                 purchase.id, "COM");
+    purchase.payments = payments_made(view, "COM", purchase.id);
     purchase.timeline = timeline(view, "compra", uid, "Modificado");
     return purchase;
 }
@@ -127,50 +94,13 @@ PurchaseOrderDetail find_order(const View& view, const string& uid) {
     return found(view.row<PurchaseOrderDetail>(select_order, uid), "esa orden de compra");
 }
 
-int64_t charge(vector<PurchaseOrderLine>& lines, const optional<string>& product_uid, const string& description,
-               int64_t qty_milli) {
-    bool known = false;
-    for (auto most : {&PurchaseOrderLine::received_milli, &PurchaseOrderLine::qty_milli})
-        for (auto& line : lines) {
-            if (line.product_uid ? line.product_uid != product_uid : line.description != description) continue;
-            known = true;
-            int64_t taken = std::clamp<int64_t>(line.*most - line.invoiced_milli, 0, qty_milli);
-            line.invoiced_milli += taken;
-            qty_milli -= taken;
-        }
-    return known ? qty_milli : 0;
-}
-
-string state_told(const View& view, const PurchaseOrderSummary& order) {
-    auto told = [&](string_view became, string_view action) {
-        return what_became(view, order.number, became, "orden_compra", order.uid, action);
-    };
-    switch (order.status) {
-        case OrderStatus::borrador:
-            return order.number + " es un borrador";
-        case OrderStatus::emitida:
-            return told("fue emitida", "oc.emitir");
-        case OrderStatus::anulada:
-            return told("fue anulada", "oc.anular");
-        default:
-            return told("fue recibida", "oc.recibir");
-    }
-}
-
 vector<PurchaseOrderLine> order_lines(const View& view, int64_t order_id) {
-    auto lines = view.rows<PurchaseOrderLine>(
-        "SELECT i.id, iif(p.track_stock, p.id, NULL), i.line_no, p.uid, p.name, i.description, i.qty_milli,"
-        " i.received_milli, 0, i.unit_price_minor, i.gross_price_minor, i.taxable, i.net_minor"
+    return view.rows<PurchaseOrderLine>(
+        "SELECT i.id, iif(p.track_stock, p.id, NULL), i.line_no, p.uid, i.description, i.qty_milli, i.received_milli,"
+        " i.unit_price_minor, i.taxable, i.net_minor"
         " FROM purchase_order_items i LEFT JOIN products p ON p.id = i.product_id"
         " WHERE i.purchase_order_id = ?1 ORDER BY i.line_no",
         order_id);
-    for (auto& [product_uid, description, qty_milli] : view.rows<ChargedLine>(
-             "SELECT p.uid, i.description, i.qty_milli FROM counted_purchases c"
-             " JOIN purchase_items i ON i.purchase_id = c.id LEFT JOIN products p ON p.id = i.product_id"
-             " WHERE c.purchase_order_id = ?1 ORDER BY c.id, i.line_no",
-             order_id))
-        charge(lines, product_uid, description, qty_milli);
-    return lines;
 }
 
 PurchaseOrderDetail purchase_order_detail(View& view, const string& uid) {

@@ -48,9 +48,7 @@ struct BuyLineInput {
     string description;
     int64_t qty_milli, unit_cost_minor;
     bool taxable;
-    bool creates_product = false;        // free text that becomes a product of that name
-    optional<int64_t> gross_cost_minor;  // with VAT, if it was given so; the cost without it then follows
-    RECORD(product_uid, description, qty_milli, unit_cost_minor, taxable, (may_miss, creates_product), gross_cost_minor)
+    RECORD(product_uid, description, qty_milli, unit_cost_minor, taxable)
 };
 
 struct PurchaseInput {
@@ -61,14 +59,8 @@ struct PurchaseInput {
     bool receive_stock;
     vector<BuyLineInput> lines;
     optional<string> notes, paid_method, paid_account_uid;  // with a method, the whole total is paid at once
-    optional<string> paid_on;                               // left out, the document's day
-    optional<string> replaces_uid;  // a voided one that this one corrects, or the guide that it is the invoice of
-    int64_t keeps_minor = 0;        // how much of what was paid for that one was really paid
-    bool confirmed = false;         // the user has answered what was doubted
-    optional<bool> count_holds;     // whether its goods were there already when they were counted
     RECORD(supplier_uid, doc_kind, doc_number, issue_date, due_date, order_uid, receive_stock, lines, notes,
-           paid_method, paid_account_uid, paid_on, replaces_uid, (may_miss, keeps_minor), (may_miss, confirmed),
-           count_holds)
+           paid_method, paid_account_uid)
 };
 
 struct PoInput {
@@ -76,14 +68,12 @@ struct PoInput {
     optional<string> expected_date;
     vector<BuyLineInput> lines;
     optional<string> notes;
-    bool confirmed = false;  // as in a purchase
-    RECORD(supplier_uid, issue_date, expected_date, lines, notes, (may_miss, confirmed))
+    RECORD(supplier_uid, issue_date, expected_date, lines, notes)
 };
 
 struct ReceiveLine {
     int64_t line_no, qty_milli;
-    optional<int64_t> seen_milli;  // what was still to arrive, as the page showed it
-    RECORD(line_no, qty_milli, seen_milli)
+    RECORD(line_no, qty_milli)
 };
 
 struct PurchaseFilter {
@@ -98,14 +88,12 @@ struct PurchaseSums {
 
 struct PurchaseLine {
     int64_t line_no;
-    optional<string> product_uid, product_name;
+    optional<string> product_uid;
     string description;
     int64_t qty_milli, unit_cost_minor;
-    optional<int64_t> gross_cost_minor;
     bool taxable;
     int64_t net_minor;
-    RECORD(line_no, product_uid, product_name, description, qty_milli, unit_cost_minor, gross_cost_minor, taxable,
-           net_minor)
+    RECORD(line_no, product_uid, description, qty_milli, unit_cost_minor, taxable, net_minor)
 };
 
 struct PurchaseDetail {
@@ -116,27 +104,24 @@ struct PurchaseDetail {
     DocTotals totals;
     optional<string> order_uid, order_number;
     vector<DocPayment> payments;
-    PaidBeyond beyond;  // with all documents of its supplier
     bool received_stock;
-    vector<LinkedDoc> replaced_by;  // a voided one, as it was registered anew
     optional<string> notes, void_reason;
     vector<TimelineEntry> timeline;
     RECORD((row_only, id), (row_only, supplier_id), (flat, summary), supplier_uid, lines, totals, order_uid,
-           order_number, payments, beyond, received_stock, replaced_by, notes, void_reason, timeline)
+           order_number, payments, received_stock, notes, void_reason, timeline)
 };
 
 struct PurchaseOrderLine {
     int64_t id;
     optional<int64_t> stocked_product_id;  // none where nothing enters stock
     int64_t line_no;
-    optional<string> product_uid, product_name;
+    optional<string> product_uid;
     string description;
-    int64_t qty_milli, received_milli, invoiced_milli, unit_cost_minor;
-    optional<int64_t> gross_cost_minor;
+    int64_t qty_milli, received_milli, unit_cost_minor;
     bool taxable;
     int64_t net_minor;
-    RECORD((row_only, id), (row_only, stocked_product_id), line_no, product_uid, product_name, description, qty_milli,
-           received_milli, invoiced_milli, unit_cost_minor, gross_cost_minor, taxable, net_minor)
+    RECORD((row_only, id), (row_only, stocked_product_id), line_no, product_uid, description, qty_milli, received_milli,
+           unit_cost_minor, taxable, net_minor)
 
     int64_t pending_milli() const { return qty_milli - received_milli; }
 };

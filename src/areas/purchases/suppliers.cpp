@@ -1,6 +1,5 @@
 #include "areas/purchases/suppliers.hpp"
 
-#include "areas/customers/customers.hpp"
 #include "base/limits.hpp"
 #include "base/rut.hpp"
 #include "base/text.hpp"
@@ -52,8 +51,7 @@ SupplierDetail supplier_detail(View& view, const string& uid) {
     if (!view.can("compras.ver")) return detail;
     int64_t id = detail.supplier.id;
     detail.figures = view.value<SupplierPurchases>(
-        "SELECT count(*), coalesce(sum(total_minor), 0), (SELECT ifnull(sum(pending_minor), 0) FROM debts"
-        "  WHERE supplier_id = ?1 AND status = 'abierta'), max(issue_date)"
+        "SELECT count(*), coalesce(sum(total_minor), 0), coalesce(sum(total_minor - paid_minor), 0), max(issue_date)"
         " FROM counted_purchases WHERE supplier_id = ?1",
         id);
     detail.orders =
@@ -70,7 +68,6 @@ SupplierDetail supplier_detail(View& view, const string& uid) {
 SupplierSummary add_supplier(Change& change, const NewSupplier& input) {
     NewSupplier supplier = checked(input);
     string uid = change.new_uid();
-    require_free_rut(change, "suppliers", supplier.rut, uid);
     change.run(
         "INSERT INTO suppliers (uid, rut, name, email, phone, payment_terms_days, created_at)"
         " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7)",
@@ -83,7 +80,6 @@ SupplierSummary add_supplier(Change& change, const NewSupplier& input) {
 SupplierSummary update_supplier(Change& change, const string& uid, const NewSupplier& input) {
     auto before = find_supplier(change, uid);
     NewSupplier supplier = checked(input);
-    require_free_rut(change, "suppliers", supplier.rut, uid);
     change.run(
         "UPDATE suppliers SET rut = ?2, name = ?3, email = ?4, phone = ?5, payment_terms_days = ?6, updated_at = ?7"
         " WHERE uid = ?1",

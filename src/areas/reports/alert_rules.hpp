@@ -9,11 +9,9 @@
 
 namespace orvane {
 
-AlertRule negative_cash, overdue_collections, overdue_payments, coming_payments;  // money_alerts.cpp
-AlertRule undeclared_taxes, changed_taxes, over_budget;
-AlertRule out_of_stock, under_minimum, low_margins, without_price, idle_stock;  // product_alerts.cpp
-AlertRule price_rises, customers_at_risk, imports_on_the_way;                   // trade_alerts.cpp
-AlertRule forgotten_drafts, sales_to_document;
+AlertRule negative_cash, overdue_collections, overdue_payments, coming_payments, over_budget;  // money_alerts.cpp
+AlertRule out_of_stock, under_minimum, low_margins, idle_stock;                                // product_alerts.cpp
+AlertRule price_rises, customers_at_risk, imports_on_the_way, sales_to_document;               // trade_alerts.cpp
 
 // An alert's lines: the first of its things.
 template <class Thing, class Line>

@@ -10,21 +10,15 @@ namespace orvane {
 const vector<AlertKind>& alert_kinds() {
     // clang-format off
     static const vector<AlertKind> all = {
-        {"caja_negativa", "Dinero en negativo",
-         "Una cuenta hoy, o tu caja según lo que te deben, lo que debes y los gastos fijos de las próximas 13 semanas.",
+        {"caja_negativa", "La caja proyectada queda en negativo",
+         "Según lo que te deben, lo que debes y los gastos fijos de las próximas 13 semanas.",
          {"dinero.ver"}, negative_cash},
         {"cobros_vencidos", "Clientes con pagos atrasados",
          "Ventas a crédito que pasaron su fecha de pago.",
          {"dinero.ver", "ventas.ver"}, overdue_collections},
         {"pagos_vencidos", "Pagos atrasados",
-         "Compras, gastos, sueldos o impuestos que ya vencieron.",
+         "Compras, gastos o costos de importación que ya vencieron.",
          {"dinero.ver"}, overdue_payments},
-        {"f29_atrasado", "F29 sin declarar",
-         "Meses con movimiento cuyo plazo ya pasó.",
-         {"contabilidad.ver"}, undeclared_taxes},
-        {"f29_rectificar", "F29 por rectificar",
-         "Reabiertos sin marcar de nuevo, o con documentos que cambiaron después de declararlos.",
-         {"contabilidad.ver"}, changed_taxes},
         {"pagos_proximos", "Pagos por vencer",
          "Lo que vence en los próximos días (ajusta cuántos abajo).",
          {"dinero.ver"}, coming_payments},
@@ -37,9 +31,6 @@ const vector<AlertKind>& alert_kinds() {
         {"margen_bajo", "Productos con margen bajo o pérdida",
          "Vendidos en los últimos 30 días bajo el margen que indiques.",
          {"ventas.ver"}, low_margins},
-        {"sin_precio", "Productos sin precio de venta",
-         "Como los que se crean al registrar una compra.",
-         {"productos.editar"}, without_price},
         {"alza_precios", "Proveedores que subieron precios",
          "La última compra (30 días) costó más que la anterior.",
          {"compras.ver"}, price_rises},
@@ -55,9 +46,6 @@ const vector<AlertKind>& alert_kinds() {
         {"presupuesto", "Gastos sobre el presupuesto",
          "Categorías de gastos que superan su presupuesto del mes.",
          {"dinero.ver"}, over_budget},
-        {"borradores", "Ventas que siguen en borrador",
-         "De días anteriores, sin presionar “Venta efectuada”.",
-         {"ventas.efectuar"}, forgotten_drafts},
         {"documentar", "Ventas pendientes de documentar",
          "Sin el número de boleta o factura anotado.",
          {"ventas.ver"}, sales_to_document},
@@ -89,9 +77,7 @@ AlertSettings update_alert_settings(Change& change, const AlertSettings& setting
     return saved;
 }
 
-namespace {
-
-vector<Alert> worked_out(Facts& facts) {
+vector<Alert> compute_alerts(Facts& facts) {
     vector<Alert> alerts;
     for (auto& kind : alert_kinds()) {
         if (std::ranges::none_of(kind.permissions, [&](auto& right) { return facts.view.can(right); })) continue;
@@ -100,13 +86,6 @@ vector<Alert> worked_out(Facts& facts) {
     }
     std::ranges::stable_sort(alerts, {}, &Alert::severity);
     return alerts;
-}
-
-}  // namespace
-
-// The page asks for them after every click.
-vector<Alert> compute_alerts(Facts& facts) {
-    return facts.view.remember<vector<Alert>>("alerts", [&] { return worked_out(facts); });
 }
 
 vector<Alert> alerts(View& view) {

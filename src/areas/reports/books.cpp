@@ -13,11 +13,9 @@ namespace {
 using enum ColumnKind;
 
 constexpr const char* read_from_transfers =
-    "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño, el precio de lo importado, los"
-    " préstamos y lo que devuelve un proveedor se toman de los traspasos con «Sueldos e impuestos», «Retiros del"
-    " dueño», «Proveedores del exterior», «Préstamos recibidos» y «Pagos de más a proveedores»: no los repitas como"
-    " asientos manuales. Cada pago de «Sueldos e impuestos» rebaja la deuda que nombra su nota, como «Previred» o"
-    " «F29»; uno que no nombra ninguna, «Remuneraciones por pagar».";
+    "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño y el precio de lo importado se toman de los"
+    " traspasos a «Sueldos e impuestos», «Retiros del dueño» y «Proveedores del exterior»: no los repitas como asientos"
+    " manuales. Todo lo de «Sueldos e impuestos» rebaja «Remuneraciones por pagar».";
 
 ReportCell unless_zero(Wide amount) { return amount == 0 ? ReportCell() : ReportCell(capped(amount)); }
 string account_label(const string& code, const string& name) { return code + " " + name; }
@@ -99,62 +97,18 @@ Heading heading_of(const string& code) {
     return Heading::none;
 }
 
-struct PayslipsLater {
-    int64_t cost_minor, this_month_minor;
-    RECORD(cost_minor, this_month_minor)
-};
-
-// What the result lacks: goods that had no cost yet when they were sold, payslips, which reach the books on the day on
-// which they are paid, and until today whatever else is dated in the rest of the month.
+// What the result lacks: goods that had no cost yet when they were sold, and payslips, which reach the books on the day
+// on which they are paid.
 void tell_missing_costs(const ReportRequest& request, const string& first_day, ReportResult& report) {
     if (auto note = uncosted_note(request.view, first_day, request.to)) report.notes.push_back(*note);
-    const string month_end = period_bounds(period_of(request.to)).last, day = dmy_date_text(request.to);
-    auto payslips = request.view.value<PayslipsLater>(
-        "SELECT ifnull(sum(employer_cost_minor), 0), ifnull(sum(employer_cost_minor) FILTER (WHERE pay_date <= ?4), 0)"
-        " FROM payslips WHERE status = 'emitida' AND period BETWEEN ?1 AND ?2 AND pay_date > ?3",
-        period_of(first_day), period_of(request.to), request.to, month_end);
-    if (payslips.cost_minor > 0)
+    auto later = request.view.value<int64_t>(
+        "SELECT ifnull(sum(employer_cost_minor), 0) FROM payslips"
+        " WHERE status = 'emitida' AND period BETWEEN ?1 AND ?2 AND pay_date > ?3",
+        period_of(first_day), period_of(request.to), request.to);
+    if (later > 0)
         report.notes.push_back(
             fmt::format("No incluye {} de liquidaciones ya emitidas, porque su fecha de pago es posterior al {}.",
-                        format_pesos(payslips.cost_minor), day));
-    if (request.to != request.view.today || request.to == month_end) return;
-    Wide others = payslips.this_month_minor;
-    for (auto& sum : journal_sums(request.view, add_days(request.to, 1), month_end).accounts)
-        if (of_result(sum)) others -= sum.balance_minor();
-    if (others != 0)
-        report.notes.push_back(
-            fmt::format("No incluye lo demás que este mes tiene fecha posterior al {}: cambia el resultado en {}.", day,
-                        format_pesos(capped(others))));
-}
-
-// What is dated in a closed month and came after its closing. The page tells the same, in `changesText`.
-void tell_changed_months(const ReportRequest& request, const string& first_day, ReportResult& report) {
-    for (auto& month : changed_periods(request.view, first_day, request.to)) {
-        vector<string> changes;
-        for (auto& [account, amount] : month.changes)
-            changes.push_back(fmt::format("{} {}", account, format_pesos(amount)));
-        if (changes.empty()) continue;
-        report.notes.push_back(
-            fmt::format("No incluye lo que cambió en {} después de cerrar ese mes: {}. Para incluirlo, reabre el mes en"
-                        " Cierre de meses y ciérralo de nuevo.",
-                        month_name(month.period), join(changes, ", ")));
-    }
-}
-
-// No entry closes one VAT account against the other, so both only ever grow. What they have in common is owed to
-// nobody.
-Wide offset_vat(const View& view, vector<AccountSum>& sums) {
-    const Chart chart(view);
-    auto find = [&](Concept key) {
-        return std::ranges::find(sums, &chart.concept_account(key),
-                                 [&](auto& sum) { return chart.find(sum.account.code); });
-    };
-    auto of_sales = find(Concept::iva_debito), of_purchases = find(Concept::iva_credito);
-    if (of_sales == sums.end() || of_purchases == sums.end()) return 0;
-    const Wide common = not_below_zero(std::min(-of_sales->balance_minor(), of_purchases->balance_minor()));
-    of_sales->debit_minor += common;
-    of_purchases->credit_minor += common;
-    return common;
+                        format_pesos(later), dmy_date_text(request.to)));
 }
 
 Wide add_account_section(ReportResult& report, const vector<AccountSum>& sums, AccountNature nature, int sign) {
@@ -277,49 +231,39 @@ void trial_balance(const ReportRequest& request, ReportResult& report) {
         " y lo ganado o perdido hasta ese día es una sola línea. Ingresos y gastos son solo del período."
         " Para el balance del año, elige «Este año».",
         read_from_transfers};
-    tell_changed_months(request, first_day_ever, report);
     tell_missing_costs(request, request.from, report);
 }
 
 void income_statement(const ReportRequest& request, ReportResult& report) {
     report.columns = {{"concepto", "Concepto", text}, {"monto", "Monto", money}, {"part", "% de las ventas", pct}};
     auto sums = journal_sums(request.view, request.from, request.to).accounts;
-    auto balance_of = [&](Heading heading) {
-        Wide balance = 0;
-        for (auto& sum : sums)
-            if (heading_of(sum.account.code) == heading) balance += sum.balance_minor();
-        return balance;
+    Wide sales = 0;
+    for (auto& sum : sums)
+        if (heading_of(sum.account.code) == Heading::sales) sales -= sum.balance_minor();
+    auto add = [&](string label, Wide amount) {
+        report.add({std::move(label), capped(amount), ratio_ppm(capped(amount), capped(sales))});
     };
-    const Wide sales = -balance_of(Heading::sales), cost = balance_of(Heading::cost);
-    const Wide costed = not_below_zero(sales - sold_uncosted(request.view, request.from, request.to).net_minor);
     Wide result = sales;  // so far, as the statement is read downwards
-    auto add_accounts = [&](Heading heading, const char* sign, Wide whole) {
+    auto add_accounts = [&](Heading heading, const char* sign) {
         for (auto& sum : sums) {
-            const Wide amount = -sum.balance_minor();
-            if (heading_of(sum.account.code) != heading || amount == 0) continue;
-            report.add({fmt::format("  {} {}", sign, sum.account.name), capped(amount),
-                        ratio_ppm(capped(amount), capped(whole))});
-            result += amount;
+            if (heading_of(sum.account.code) != heading || sum.balance_minor() == 0) continue;
+            add(fmt::format("  {} {}", sign, sum.account.name), -sum.balance_minor());
+            result -= sum.balance_minor();
         }
     };
-    auto add_result = [&](string label) {
-        report.add({std::move(label), capped(result),
-                    result_ppm(capped(result), capped(sales), capped(costed), capped(cost))});
-    };
-    report.add({"Ingresos de explotación (ventas)", capped(sales), ratio_ppm(capped(sales), capped(sales))});
-    add_accounts(Heading::cost, "−", costed);
+    add("Ingresos de explotación (ventas)", sales);
+    add_accounts(Heading::cost, "−");
     Wide margin = result;
-    add_result("= Margen bruto");
-    add_accounts(Heading::expenses, "−", sales);
-    add_result("= Resultado operacional");
-    add_accounts(Heading::other_income, "+", sales);
-    add_result(fmt::format("= {} del período (antes de impuesto)", result >= 0 ? "Utilidad" : "Pérdida"));
+    add("= Margen bruto", margin);
+    add_accounts(Heading::expenses, "−");
+    add("= Resultado operacional", result);
+    add_accounts(Heading::other_income, "+");
+    add(fmt::format("= {} del período (antes de impuesto)", result >= 0 ? "Utilidad" : "Pérdida"), result);
     report.kpis = {
         {"Ventas", capped(sales)}, {"Margen bruto", capped(margin)}, figure("Resultado", result, result >= 0)};
     report.notes = {
         "Desde los asientos: ventas netas, costo de lo vendido al costo promedio,"
         " gastos, remuneraciones y ajustes de inventario. No incluye el impuesto a la renta."};
-    tell_changed_months(request, request.from, report);
     tell_missing_costs(request, request.from, report);
 }
 
@@ -328,7 +272,6 @@ void balance_sheet(const ReportRequest& request, ReportResult& report) {
     report.from = day;
     report.columns = {{"seccion", "Sección", text}, {"cuenta", "Cuenta", text}, {"monto", "Monto", money}};
     auto sums = journal_sums(request.view, first_day_ever, day).accounts;
-    const Wide common_vat = offset_vat(request.view, sums);
     Wide assets = add_account_section(report, sums, AccountNature::activo, 1);
     Wide liabilities = add_account_section(report, sums, AccountNature::pasivo, -1);
     Wide equity = add_account_section(report, sums, AccountNature::patrimonio, -1);
@@ -343,17 +286,9 @@ void balance_sheet(const ReportRequest& request, ReportResult& report) {
                    difference("Diferencia", assets - liabilities - equity - result)};
     report.notes = {fmt::format("Saldos acumulados desde el inicio hasta el {}."
                                 " Los montos negativos indican una cuenta con saldo contrario a su naturaleza"
-                                " (por ejemplo, ventas aún no facturadas por el proveedor)."
-                                " Lo cobrado o pagado con fecha posterior, como un cheque a fecha, sigue por cobrar o"
-                                " por pagar hasta ese día.",
+                                " (por ejemplo, ventas aún no facturadas por el proveedor).",
                                 dmy_date_text(day)),
                     read_from_transfers};
-    if (common_vat > 0)
-        report.notes.push_back(
-            fmt::format("El IVA de tus compras va descontado del IVA de tus ventas. En los libros y en"
-                        " el balance de comprobación van por separado, cada uno con {} más.",
-                        format_pesos(capped(common_vat))));
-    tell_changed_months(request, first_day_ever, report);
     tell_missing_costs(request, first_day_ever, report);
 }
 

@@ -111,7 +111,6 @@ ReportResult build_report(View& view, const ReportParams& params) {
     ReportResult report{definition->id, definition->title, definition->description,
                         request.from,   request.to,        definition->uses_period};
     definition->build(request, report);
-    report.drop(costed_column);
     if (report.rows.size() > request.shown) {
         report.rows_left_out += int64_t(report.rows.size() - request.shown);
         report.rows.resize(request.shown);

@@ -34,9 +34,6 @@ struct ReportParams {
 vector<ReportDescriptor> report_catalog(View& view);
 ReportResult build_report(View& view, const ReportParams& params);
 
-// Other columns are worked out from this one, which no answer has.
-constexpr string_view costed_column = "con_costo";
-
 ReportBuilder sales_by_period, sales_by_customer, sales_by_product, sales_by_category;    // sales.cpp
 ReportBuilder profit_by_month, break_even_by_month;                                       // profit.cpp
 ReportBuilder purchases_by_supplier, expenses_by_category, imports_summary;               // spending.cpp

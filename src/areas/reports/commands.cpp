@@ -3,7 +3,6 @@
 #include "areas/reports/dashboard.hpp"
 #include "areas/reports/files.hpp"
 #include "areas/reports/insights.hpp"
-#include "areas/reports/outlook.hpp"
 
 namespace orvane {
 
@@ -13,9 +12,6 @@ vector<Command> reports_commands() {
         command("alerts", signed_in, alerts),
         command("alert_settings", signed_in, load_alert_settings),
         command("update_alert_settings", "config.editar", update_alert_settings, "settings"),
-
-        command("money_overview", "dinero.ver", money_overview),
-        command("money_calendar", "dinero.ver", money_calendar, "days"),
 
         command("report_catalog", "reportes.ver", report_catalog),
         command("report", "reportes.ver", build_report, "params"),

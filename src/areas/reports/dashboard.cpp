@@ -15,8 +15,8 @@ namespace {
 constexpr size_t most_low_stock = 20, most_upcoming = 6;
 
 struct Spent {
-    int64_t net_minor, credit_minor;
-    RECORD(net_minor, credit_minor)
+    int64_t net_minor, tax_minor;
+    RECORD(net_minor, tax_minor)
 };
 
 struct SalesDays {
@@ -35,10 +35,12 @@ struct SalesDays {
 
 vector<UpcomingPayment> upcoming_payments(const MoneyOverview& money) {
     vector<UpcomingPayment> upcoming;
-    for (auto& item : money.calendar)
-        if (!item.overdue && upcoming.size() < most_upcoming)
-            upcoming.push_back({item.label + " · " + item.party, item.date, item.amount_minor,
-                                item.comes_in() ? DueKind::cobro : DueKind::pago});
+    for (auto* dues : {&money.receivables, &money.payables})
+        for (auto& due : *dues)
+            if (due.due_date >= money.today)
+                upcoming.push_back({due.document + " · " + due.party, due.due_date, due.pending_minor, due.kind});
+    std::ranges::stable_sort(upcoming, {}, &UpcomingPayment::date);
+    upcoming.resize(std::min(upcoming.size(), most_upcoming));
     return upcoming;
 }
 
@@ -65,17 +67,17 @@ HomeDashboard dashboard(View& view) {
     Facts facts(view);
     HomeDashboard home{};
 
-    // What is dated ahead counts from its day on, as in the reports.
-    const SalesDays sales{sees_sales ? daily_sales(view, months.front() + "-01", view.today) : vector<SalesSum>()};
-    const SalesSum today = sales.between(view.today, view.today), month = sales.between(month_start, view.today);
+    // The month has no last day: what is dated ahead counts already.
+    const SalesDays sales{sees_sales ? daily_sales(view, months.front() + "-01", for_ever) : vector<SalesSum>()};
+    const SalesSum today = sales.between(view.today, view.today), month = sales.between(month_start, for_ever);
     const auto purchases = view.value<Spent>(
-        "SELECT ifnull(sum(total_minor - tax_minor), 0), ifnull(sum(credit_minor), 0)"
-        " FROM counted_purchases WHERE issue_date BETWEEN ?1 AND ?2",
-        month_start, view.today);
-    const auto expenses = view.value<Spent>(
         "SELECT ifnull(sum(total_minor - credit_minor), 0), ifnull(sum(credit_minor), 0)"
-        " FROM counted_expenses WHERE expense_date BETWEEN ?1 AND ?2",
-        month_start, view.today);
+        " FROM counted_purchases WHERE issue_date >= ?1",
+        month_start);
+    const auto expenses = view.value<Spent>(
+        "SELECT ifnull(sum(net_minor), 0), ifnull(sum(tax_minor), 0)"
+        " FROM expenses WHERE status = 'registrado' AND expense_date >= ?1",
+        month_start);
     home.today_sales_minor = today.total_minor;
     home.today_sales_count = today.count;
     home.month_sales_minor = month.total_minor;
@@ -84,8 +86,7 @@ HomeDashboard dashboard(View& view) {
     home.month_prev_same_minor = sales.of_month(month_before, view.today.substr(8)).total_minor;
     for (auto& name : months) {
         const SalesSum sum = sales.of_month(name);
-        home.series.push_back(
-            {name, sum.total_minor, sees_margins ? sum.margin_minor() : 0, sees_margins ? sum.uncosted_count : 0});
+        home.series.push_back({name, sum.total_minor, sees_margins ? sum.margin_minor() : 0});
     }
 
     if (sees_sales) {
@@ -99,35 +100,33 @@ HomeDashboard dashboard(View& view) {
         const auto& money = facts.money();
         home.month_expenses_minor = expenses.net_minor;
         home.cash_minor = money.cash_minor;
-        home.later_minor = money.later_minor;
         home.receivable_minor = money.receivable_minor;
         home.receivable_overdue_minor = money.receivable_overdue_minor;
         home.payable_minor = money.payable_minor;
-        home.loans_minor = money.loans_minor;
-        home.duties_minor = money.duties_minor;
-        home.owed_minor = money.owed_minor;
         home.upcoming_payments = upcoming_payments(money);
     }
     if (sees_margins) {
         home.today_profit_minor = today.margin_minor();
         home.month_profit_minor = month.margin_minor() - home.month_expenses_minor;
-        for (auto& sold : service_cost_by_month(view, month_start, view.today))
+        for (auto& sold : service_cost_by_month(view, month_start, for_ever))
             home.month_profit_minor += sold.cost_minor;
-        for (auto& bought : materials_by_month(view, month_start, view.today))
+        for (auto& bought : materials_by_month(view, month_start, for_ever))
             home.month_profit_minor -= bought.cost_minor;
         if (view.can("remuneraciones.ver")) {
             for (auto& paid : payroll_cost_by_month(view, month_start, view.today))
                 home.month_profit_minor -= paid.cost_minor;
             home.payslips_to_emit = still_to_emit(view, months.back()).size();
         }
-        home.month_stock_losses_minor = stock_losses(view, month_start, view.today);
-        home.month_uncosted_sales = month.uncosted_count;
-        home.today_uncosted_sales = today.uncosted_count;
-        home.month_margin_ppm = margin_ppm(month.costed_minor(), month.cost_minor, Rounding::down);
+        home.month_stock_losses = view.value<int64_t>(
+            "SELECT count(*) FROM stock_movements"
+            " WHERE movement_date >= ?1 AND kind = 'ajuste' AND source_type = 'AJU' AND qty_milli < 0",
+            month_start);
+        home.month_uncosted_sales = uncosted_sales(view, month_start, for_ever);
+        home.month_margin_ppm = truncated_ppm(month.margin_minor(), month.net_minor);
     }
     if (sees_sales && sees_money && vat_rate_ppm(view)) {
-        home.tax_estimate_minor = month.tax_minor - purchases.credit_minor - expenses.credit_minor;
-        for (auto& [_, credit] : import_credits_by_month(view, month_start, view.today))
+        home.tax_estimate_minor = month.tax_minor - purchases.tax_minor - expenses.tax_minor;
+        for (auto& [_, credit] : import_credits_by_month(view, month_start, for_ever))
             *home.tax_estimate_minor -= credit;
     }
     if (view.can("compras.ver")) home.month_purchases_minor = purchases.net_minor;

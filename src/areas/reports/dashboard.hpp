@@ -21,14 +21,13 @@ struct UpcomingPayment {
 
 struct SalesMonth {
     string month;
-    int64_t sales_minor, margin_minor, uncosted_sales;  // of these the margin knows no cost
-    RECORD(month, sales_minor, margin_minor, uncosted_sales)
+    int64_t sales_minor, margin_minor;
+    RECORD(month, sales_minor, margin_minor)
 };
 
 struct HomeDashboard {
     int64_t today_sales_minor, today_sales_count, month_sales_minor, month_prev_sales_minor, month_expenses_minor,
-        month_profit_minor, receivable_minor, receivable_overdue_minor, payable_minor, loans_minor, duties_minor,
-        owed_minor, cash_minor, later_minor;
+        month_profit_minor, receivable_minor, receivable_overdue_minor, payable_minor, cash_minor;
     optional<int64_t> tax_estimate_minor;
     vector<LowStockItem> low_stock;
     int64_t pending_documentation;
@@ -37,14 +36,13 @@ struct HomeDashboard {
     int64_t today_profit_minor, today_customers, month_net_minor;
     optional<int64_t> month_margin_ppm;
     int64_t month_purchases_minor, month_prev_same_minor, payslips_to_emit;
-    int64_t month_stock_losses_minor, month_uncosted_sales, today_uncosted_sales;  // that the profit knows nothing of
+    int64_t month_stock_losses, month_uncosted_sales;  // how many the month's profit knows nothing of
     vector<Alert> alerts;
     RECORD(today_sales_minor, today_sales_count, month_sales_minor, month_prev_sales_minor, month_expenses_minor,
-           month_profit_minor, receivable_minor, receivable_overdue_minor, payable_minor, loans_minor, duties_minor,
-           owed_minor, cash_minor, later_minor, tax_estimate_minor, low_stock, pending_documentation, upcoming_payments,
-           series, today_profit_minor, today_customers, month_net_minor, month_margin_ppm, month_purchases_minor,
-           month_prev_same_minor, payslips_to_emit, month_stock_losses_minor, month_uncosted_sales,
-           today_uncosted_sales, alerts)
+           month_profit_minor, receivable_minor, receivable_overdue_minor, payable_minor, cash_minor,
+           tax_estimate_minor, low_stock, pending_documentation, upcoming_payments, series, today_profit_minor,
+           today_customers, month_net_minor, month_margin_ppm, month_purchases_minor, month_prev_same_minor,
+           payslips_to_emit, month_stock_losses, month_uncosted_sales, alerts)
 };
 
 HomeDashboard dashboard(View& view);

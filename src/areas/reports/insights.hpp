@@ -20,8 +20,7 @@ struct ProductInsight {
     string unit;
     bool is_service;
     int64_t qty_milli, net_minor, cost_minor, margin_minor;
-    int64_t uncosted_minor;        // the part of the net whose cost nobody knows: the margin is at most this one
-    optional<int64_t> margin_ppm;  // of the rest; none without any
+    optional<int64_t> margin_ppm;
     int64_t prev_net_minor;
     optional<int64_t> growth_ppm;
     int64_t sales_count;
@@ -32,9 +31,9 @@ struct ProductInsight {
     Quadrant quadrant;
     bool idle, low_margin, growing, falling;
     string explanation;
-    RECORD(uid, sku, name, category, unit, is_service, qty_milli, net_minor, cost_minor, margin_minor, uncosted_minor,
-           margin_ppm, prev_net_minor, growth_ppm, sales_count, last_sale, days_since_sale, on_hand_milli,
-           stock_value_minor, abc, quadrant, idle, low_margin, growing, falling, explanation)
+    RECORD(uid, sku, name, category, unit, is_service, qty_milli, net_minor, cost_minor, margin_minor, margin_ppm,
+           prev_net_minor, growth_ppm, sales_count, last_sale, days_since_sale, on_hand_milli, stock_value_minor, abc,
+           quadrant, idle, low_margin, growing, falling, explanation)
 };
 
 struct ProductInsights {
@@ -42,19 +41,17 @@ struct ProductInsights {
     int64_t window_days;
     bool costs_visible;
     int64_t idle_days, low_margin_pct, total_net_minor, total_margin_minor, idle_value_minor;
-    optional<int64_t> total_margin_ppm = {};
-    int64_t uncosted_sales = 0;
     map<string, int64_t> situations = {};  // how many products are in each
     int64_t count = 0;                     // that the filter finds
     vector<ProductInsight> rows = {};
     RECORD(from, to, window_days, costs_visible, idle_days, low_margin_pct, total_net_minor, total_margin_minor,
-           idle_value_minor, total_margin_ppm, uncosted_sales, situations, count, rows)
+           idle_value_minor, situations, count, rows)
 };
 
 struct TrendMonth {
     string month;
-    int64_t qty_milli, net_minor, cost_minor, uncosted_minor;
-    RECORD(month, qty_milli, net_minor, cost_minor, uncosted_minor)
+    int64_t qty_milli, net_minor, cost_minor;
+    RECORD(month, qty_milli, net_minor, cost_minor)
 };
 
 ENUM(CustomerState, nuevo, activo, en_riesgo, perdido, ocasional, sin_compras)
@@ -65,14 +62,12 @@ struct CustomerInsight {
     int64_t purchases;
     optional<string> first_purchase, last_purchase;
     optional<int64_t> days_since, avg_interval_days;
-    int64_t net_12m_minor, margin_12m_minor, uncosted_12m_minor, purchases_12m, avg_ticket_minor, pending_minor,
-        overdue_minor;
+    int64_t net_12m_minor, margin_12m_minor, purchases_12m, avg_ticket_minor, pending_minor, overdue_minor;
     string abc;
     CustomerState state;
     string explanation;
     RECORD(uid, name, rut, purchases, first_purchase, last_purchase, days_since, avg_interval_days, net_12m_minor,
-           margin_12m_minor, uncosted_12m_minor, purchases_12m, avg_ticket_minor, pending_minor, overdue_minor, abc,
-           state, explanation)
+           margin_12m_minor, purchases_12m, avg_ticket_minor, pending_minor, overdue_minor, abc, state, explanation)
 };
 
 struct CustomerInsights {

@@ -52,7 +52,7 @@ void inventory_valuation(const ReportRequest& request, ReportResult& report) {
     report.notes = {
         "Stock y costo son los de hoy; lo vendido, la rotación y los días de inventario usan el período elegido.",
         "La cuenta «Mercaderías» de la contabilidad puede diferir: sube con la factura del proveedor, no al recibir,"
-        " ya descuenta lo vendido que aún no llega, e incluye el IVA de las guías que esperan su factura."};
+        " y lo vendido antes de llegar salió al costo de ese día."};
 }
 
 }  // namespace orvane

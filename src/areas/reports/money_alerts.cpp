@@ -1,10 +1,6 @@
 // The alerts about money: the cash ahead, what is owed either way, and the month's budget.
 #include "areas/reports/alert_rules.hpp"
-#include "areas/tax/duties.hpp"
-#include "areas/tax/tax.hpp"
 #include "base/date.hpp"
-#include "base/month.hpp"
-#include "store/words.hpp"
 
 namespace orvane {
 namespace {
@@ -13,57 +9,20 @@ using enum AlertSeverity;
 
 struct Payables {
     int64_t count = 0, pending_minor = 0;
-    bool with_duties = false;
     vector<AlertLine> lines;
 };
 
 Payables payables_between(Facts& facts, const string& from, const string& to) {
-    auto items = facts.money().calendar;
-    std::erase_if(items, [&](auto& item) { return item.comes_in() || item.date < from || item.date > to; });
-    Payables payables{std::ssize(items)};
-    for (auto& item : items) {
-        payables.pending_minor += item.amount_minor;
-        payables.with_duties |= item.kind == CalendarKind::sueldos_e_impuestos;
-    }
-    payables.lines = examples(items, [](auto& item) -> AlertLine {
-        return {item.party + " · " + item.label, format_pesos(item.amount_minor) + " · " + dmy_date_text(item.date),
-                item.link};
+    auto dues = facts.money().payables;
+    std::erase_if(dues, [&](auto& due) { return due.due_date < from || due.due_date > to; });
+    Payables payables{std::ssize(dues)};
+    for (auto& due : dues) payables.pending_minor += due.pending_minor;
+    payables.lines = examples(dues, [](auto& due) -> AlertLine {
+        return {due.party + " · " + due.document, format_pesos(due.pending_minor) + " · " + dmy_date_text(due.due_date),
+                due.link};
     });
     return payables;
 }
-
-vector<MoneyAccount> overdrawn(const MoneyOverview& money) {
-    auto accounts = money.accounts;
-    std::erase_if(accounts, [](auto& account) { return account.balance_minor >= 0 || is_outside(account.name); });
-    return accounts;
-}
-
-Alert below_zero(const MoneyOverview& money, const vector<MoneyAccount>& accounts) {
-    int64_t missing = 0;
-    for (auto& account : accounts) missing += account.balance_minor;
-    const bool many = accounts.size() > 1;
-    string detail = fmt::format("{} {}.", many ? "Les faltan" : "Le falta", format_pesos(-missing));
-    if (money.shortfall_week)
-        detail += fmt::format(" Con lo que debes pagar, la semana del {} quedarías en {}.",
-                              dmy_date_text(*money.shortfall_week), format_pesos(money.lowest_minor));
-    return {.severity = alta,
-            .title = many ? fmt::format("{} cuentas están en negativo", accounts.size())
-                          : accounts[0].name + " está en negativo",
-            .detail = detail + " Si en tu cartola no es así, falta anotar un cobro o un traspaso.",
-            .count = std::ssize(accounts),
-            .amount_minor = missing,
-            .href = "/dinero?tab=cuentas",
-            .action = "Ver tus cuentas",
-            .lines = examples(accounts, [](auto& account) -> AlertLine {
-                return {account.name, format_pesos(account.balance_minor)};
-            })};
-}
-
-struct ReopenedMonth {
-    string period;
-    int64_t declared_minor;
-    RECORD(period, declared_minor)
-};
 
 struct Debtor {
     string name, first_due;
@@ -81,7 +40,6 @@ struct Overspent {
 
 optional<Alert> negative_cash(Facts& facts) {
     auto& money = facts.money();
-    if (auto below = overdrawn(money); !below.empty()) return below_zero(money, below);
     if (!money.shortfall_week) return nullopt;
     return Alert{
         .severity = alta,
@@ -123,15 +81,15 @@ optional<Alert> overdue_collections(Facts& facts) {
 optional<Alert> overdue_payments(Facts& facts) {
     auto late = payables_between(facts, "", facts.day(-1));
     if (late.count == 0) return nullopt;
-    return Alert{.severity = alta,
-                 .title = counted(late.count, "pago atrasado", "pagos atrasados"),
-                 .detail = fmt::format("Suman {}{}. Si algo ya está pagado, anótalo.", format_pesos(late.pending_minor),
-                                       late.with_duties ? ", con sueldos e impuestos" : ""),
-                 .count = late.count,
-                 .amount_minor = late.pending_minor,
-                 .href = "/dinero?tab=calendario",
-                 .action = "Ver qué debes",
-                 .lines = late.lines};
+    return Alert{
+        .severity = alta,
+        .title = counted(late.count, "pago atrasado", "pagos atrasados"),
+        .detail = fmt::format("Debes {} que ya vencieron a proveedores o en gastos.", format_pesos(late.pending_minor)),
+        .count = late.count,
+        .amount_minor = late.pending_minor,
+        .href = "/dinero?tab=por_pagar",
+        .action = "Ver qué debes",
+        .lines = late.lines};
 }
 
 optional<Alert> coming_payments(Facts& facts) {
@@ -149,56 +107,11 @@ optional<Alert> coming_payments(Facts& facts) {
         .lines = coming.lines};
 }
 
-optional<Alert> undeclared_taxes(Facts& facts) {
-    auto months = late_f29_months(facts.view);
-    if (months.empty()) return nullopt;
-    auto link = [](const string& month) { return "/contabilidad?tab=f29&periodo=" + month; };
-    return Alert{
-        .severity = alta,
-        .title = months.size() == 1 ? fmt::format("El F29 de {} sigue sin declarar", month_name(months[0]))
-                                    : fmt::format("{} F29 siguen sin declarar", months.size()),
-        .detail = "El plazo ya pasó: declara en sii.cl y márcalo aquí. Si ya lo hiciste, solo falta marcarlo.",
-        .count = std::ssize(months),
-        .href = link(months.back()),
-        .action = "Ver el F29",
-        .lines = examples(months, [&](auto& month) -> AlertLine {
-            return {month_name(month), "venció el " + dmy_date_text(f29_due_date(facts.view, month)), link(month)};
-        })};
-}
-
-optional<Alert> changed_taxes(Facts& facts) {
-    vector<AlertLine> months;
-    string detail;
-    auto tell = [&](const string& month, const string& what, const string& of_one) {
-        months.push_back({month_name(month), what, "/contabilidad?tab=f29&periodo=" + month});
-        detail = months.size() == 1 ? of_one
-                                    : "Los reabriste, o cambió algo después de declararlos: cada uno dice qué falta.";
-    };
-    for (auto& [month, declared_minor] : facts.view.rows<ReopenedMonth>(
-             "SELECT period, declared_91 FROM f29_periods WHERE status = 'borrador' AND declared_91 IS NOT NULL"
-             " ORDER BY period"))
-        tell(month, "reabierto · habías declarado " + format_pesos(declared_minor),
-             fmt::format("Lo reabriste después de declarar {}: márcalo de nuevo al terminar.",
-                         format_pesos(declared_minor)));
-    for (auto& month : months_to_correct(facts.view))
-        tell(month, "cambió después de declararlo",
-             "Cambió algo después de declararlo: ahí ves si debes rectificarlo en sii.cl.");
-    if (months.empty()) return nullopt;
-    return Alert{.severity = alta,
-                 .title = months.size() == 1 ? "Revisa el F29 de " + months[0].label
-                                             : fmt::format("Revisa {} F29 que ya habías declarado", months.size()),
-                 .detail = detail,
-                 .count = std::ssize(months),
-                 .href = *months[0].href,
-                 .action = "Ver el F29",
-                 .lines = examples(months, std::identity())};
-}
-
 optional<Alert> over_budget(Facts& facts) {
     auto categories = facts.view.rows<Overspent>(
         "SELECT k.name, sum(g.total_minor) AS spent, k.monthly_budget_minor AS budget"
-        " FROM counted_expenses g CROSS JOIN expense_categories k ON k.id = g.category_id"
-        " WHERE g.expense_date BETWEEN date(?1, 'start of month') AND ?1"
+        " FROM expenses g CROSS JOIN expense_categories k ON k.id = g.category_id"
+        " WHERE g.status = 'registrado' AND g.expense_date BETWEEN date(?1, 'start of month') AND ?1"
         " AND k.archived_at IS NULL AND budget > 0"
         " GROUP BY k.id HAVING spent > budget ORDER BY spent - budget DESC, k.name COLLATE spanish",
         facts.view.today);

@@ -78,7 +78,7 @@ optional<Alert> low_margins(Facts& facts) {
     int64_t at_a_loss = 0;
     auto found = ranked(facts, std::less(), [&](auto& product) -> optional<int64_t> {
         if (!sales.contains(product.id)) return nullopt;
-        const int64_t net = sales.at(product.id).costed_minor, cost = sales.at(product.id).cost_minor;
+        const int64_t net = sales.at(product.id).net_minor, cost = sales.at(product.id).cost_minor;
         if (net <= 0 || cost <= 0 || Wide(net - cost) * 100 >= Wide(net) * least_pct) return nullopt;
         at_a_loss += cost > net;
         return truncated_ppm(net - cost, net);
@@ -94,23 +94,6 @@ optional<Alert> low_margins(Facts& facts) {
         .href = "/analisis?tab=productos&filtro=margen_bajo",
         .action = "Ver el análisis",
         .lines = lines_of(found, [](auto&, int64_t margin_ppm) { return "margen " + percent_text(margin_ppm); })};
-}
-
-optional<Alert> without_price(Facts& facts) {
-    auto found = ranked(facts, std::greater(), [](auto& product) {
-        return product.stocked() && product.price_minor == 0 ? optional(product.on_hand_milli) : nullopt;
-    });
-    if (found.empty()) return nullopt;
-    return Alert{.severity = info,
-                 .title = counted(found.size(), "producto no tiene", "productos no tienen") + " precio de venta",
-                 .detail = "En una venta saldrían a $0: ponles precio antes.",
-                 .count = std::ssize(found),
-                 .href = "/productos?filtro=sin_precio",
-                 .action = "Ver cuáles son",
-                 .lines = examples(found, [](auto& one) -> AlertLine {
-                     return {one.product->name, fmt::format("hay {} {}", qty_text(one.figure), one.product->unit),
-                             "/productos?filtro=sin_precio&lista=1&editar=1&ver=" + one.product->uid};
-                 })};
 }
 
 optional<Alert> idle_stock(Facts& facts) {

@@ -28,9 +28,9 @@ std::unordered_map<int64_t, History> histories(const View& view, const ProductIn
     std::unordered_map<int64_t, History> by_product;
     const string from_before = add_days(window.from, -window.window_days);
     // A year's lines are read sooner than the last sale of each slow product is looked up.
-    each_counted_line(view, std::min(from_before, add_days(window.to, -365)), window.to, [&](const CountedLine& line) {
+    each_counted_line(view, std::min(from_before, add_days(window.to, -365)), for_ever, [&](const CountedLine& line) {
         auto& history = by_product[line.product_id];
-        if (line.date >= window.from) history.now.add(line);
+        if (line.date >= window.from && line.date <= window.to) history.now.add(line);
         if (line.date >= from_before && line.date < window.from) history.net_before_minor += line.net_minor;
         history.last_sale = line.date;
     });
@@ -43,8 +43,7 @@ ProductInsight figures_of(const ProductToday& product, const History& history, c
     if (window.costs_visible) {
         row.cost_minor = history.now.cost_minor;
         row.margin_minor = row.net_minor - row.cost_minor;
-        row.margin_ppm = margin_ppm(history.now.costed_minor, row.cost_minor, Rounding::down);
-        row.uncosted_minor = row.net_minor - history.now.costed_minor;
+        row.margin_ppm = truncated_ppm(row.margin_minor, row.net_minor);
     }
     row.prev_net_minor = history.net_before_minor;
     if (row.prev_net_minor > 0) row.growth_ppm = truncated_ppm(row.net_minor - row.prev_net_minor, row.prev_net_minor);
@@ -67,7 +66,7 @@ int64_t median(vector<int64_t> values) {
     return int64_t((Wide(values[(values.size() - 1) / 2]) + values[values.size() / 2]) / 2);
 }
 
-void classify(vector<ProductInsight>& rows) {
+void classify(vector<ProductInsight>& rows, bool costs_visible) {
     vector<int64_t> contributions, nets, margins;
     for (auto& row : rows) {
         contributions.push_back(row.net_minor - row.cost_minor);
@@ -79,7 +78,7 @@ void classify(vector<ProductInsight>& rows) {
         using enum Quadrant;
         row.abc = classes[i++];
         if (row.net_minor <= 0) row.quadrant = sin_ventas;
-        else if (!row.margin_ppm) row.quadrant = sin_datos;
+        else if (!costs_visible) row.quadrant = sin_datos;
         else if (row.net_minor >= usual_net) row.quadrant = row.margin_ppm >= usual_margin ? estrella : volumen;
         else row.quadrant = row.margin_ppm >= usual_margin ? oportunidad : revisar;
     }
@@ -92,8 +91,8 @@ string explanation_of(const ProductInsight& row, const ProductInsights& window) 
         clauses.push_back(fmt::format("Vendió {} {} por {} en {}", qty_text(row.qty_milli), row.unit,
                                       format_pesos(row.net_minor), counted(row.sales_count, "venta", "ventas")));
         if (row.margin_ppm)
-            clauses.push_back(fmt::format("deja {}{} de margen ({})", row.uncosted_minor > 0 ? "a lo más " : "",
-                                          format_pesos(row.margin_minor), percent_text(*row.margin_ppm)));
+            clauses.push_back(
+                fmt::format("deja {} de margen ({})", format_pesos(row.margin_minor), percent_text(*row.margin_ppm)));
         if (row.growth_ppm)
             clauses.push_back(fmt::format("{} {} contra los {} días anteriores", *row.growth_ppm >= 0 ? "sube" : "baja",
                                           percent_text(std::abs(*row.growth_ppm)), days));
@@ -165,7 +164,6 @@ ProductInsights product_insights(View& view, int64_t days, const optional<Insigh
     auto values = stock_values(view);
     auto products = products_by_name(view);
     std::ranges::stable_sort(products, std::greater(), [&](auto& product) { return sold[product.id].now.net_minor; });
-    int64_t costed_minor = 0;
     for (auto& product : products) {
         auto& history = sold[product.id];
         if (product.archived && history.now.sales_count == 0) continue;
@@ -174,15 +172,9 @@ ProductInsights product_insights(View& view, int64_t days, const optional<Insigh
         if (insights.costs_visible) row.stock_value_minor = values[product.id];
         insights.total_net_minor += row.net_minor;
         insights.total_margin_minor += row.margin_minor;
-        costed_minor += history.now.costed_minor;
         if (row.idle) insights.idle_value_minor = capped(Wide(insights.idle_value_minor) + row.stock_value_minor);
     }
-    if (insights.costs_visible) {
-        insights.total_margin_ppm =
-            margin_ppm(costed_minor, insights.total_net_minor - insights.total_margin_minor, Rounding::down);
-        insights.uncosted_sales = sold_uncosted(view, insights.from, insights.to).sales_count;
-    }
-    classify(insights.rows);
+    classify(insights.rows, insights.costs_visible);
     narrow(insights, list, filter, stretch);
     for (auto& row : insights.rows) row.explanation = explanation_of(row, insights);
     return insights;
@@ -195,8 +187,7 @@ vector<TrendMonth> product_trend(View& view, const string& uid) {
     for (auto& month : last_twelve_months(view.today)) {
         const auto [first, last] = period_bounds(month);
         const Sold sold = sold_by_product(view, first, last)[id];
-        trend.push_back({month, sold.qty_milli, sold.net_minor, costs ? sold.cost_minor : 0,
-                         costs ? sold.net_minor - sold.costed_minor : 0});
+        trend.push_back({month, sold.qty_milli, sold.net_minor, costs ? sold.cost_minor : 0});
     }
     return trend;
 }

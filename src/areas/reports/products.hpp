@@ -14,10 +14,10 @@ struct ProductToday {
     optional<string> category;
     string unit;
     bool is_service, track_stock, archived;
-    int64_t on_hand_milli, min_milli, avg_cost_e4, price_minor;
+    int64_t on_hand_milli, min_milli, avg_cost_e4;
     string created_on;
     RECORD(id, uid, sku, name, category, unit, is_service, track_stock, archived, on_hand_milli, min_milli, avg_cost_e4,
-           price_minor, created_on)
+           created_on)
 
     bool stocked() const { return track_stock && !archived; }
     bool at_minimum() const { return stocked() && min_milli > 0 && on_hand_milli <= min_milli; }
@@ -36,7 +36,7 @@ inline vector<ProductToday> products_today(const View& view, const string& order
         "SELECT p.id, p.uid, p.sku, p.name, k.name, lower(p.unit_code), p.kind = 'servicio', p.track_stock,"
         " p.archived_at IS NOT NULL,"
         " ifnull((SELECT sum(on_hand_milli) FROM stock_balances WHERE product_id = p.id), 0),"
-        " ifnull(p.min_stock_milli, 0), p.avg_cost_e4, p.price_minor, substr(p.created_at, 1, 10)"
+        " ifnull(p.min_stock_milli, 0), p.avg_cost_e4, substr(p.created_at, 1, 10)"
         " FROM products p LEFT JOIN categories k ON k.id = p.category_id" +
         order);
 }

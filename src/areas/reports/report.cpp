@@ -48,8 +48,7 @@ void ReportResult::total(string first, std::initializer_list<string_view> keys) 
 void ReportResult::derive(ReportColumn made, string_view a, string_view b,
                           const function<ReportCell(int64_t, int64_t)>& cell) {
     auto extend = [&, a = column(a), b = column(b)](ReportRow& row) {
-        row.push_back(row.at(a).is_none() || row.at(b).is_none() ? nullopt
-                                                                 : cell(row.at(a).number(), row.at(b).number()));
+        row.push_back(cell(row.at(a).number(), row.at(b).number()));
     };
     std::ranges::for_each(rows, extend);
     if (totals) extend(*totals);

@@ -29,7 +29,6 @@ struct ReportCell {
     }
 
     int64_t number() const;  // 0 for what is none
-    bool is_none() const { return value.index() == 0; }
 };
 
 template <>
@@ -79,7 +78,7 @@ struct ReportResult {
 
     // The closing row: its first cell, the sums of the named columns, and nothing elsewhere.
     void total(string first, std::initializer_list<string_view> keys);
-    // One more column, worked out from two others in every row and in the closing one: none where one of them is.
+    // One more column, worked out from two others in every row and in the closing one.
     void derive(ReportColumn made, string_view a, string_view b, const function<ReportCell(int64_t, int64_t)>& cell);
     void add_share(string_view key);  // each row's part of that column's sum
     void drop(string_view key);       // if it is there

@@ -11,8 +11,8 @@ using enum ColumnKind;
 struct SupplierPurchases {
     string name;
     optional<string> rut;
-    int64_t count, net_minor, exempt_minor, tax_minor, total_minor, owed_minor, credit_minor;
-    RECORD(name, rut, count, net_minor, exempt_minor, tax_minor, total_minor, owed_minor, credit_minor)
+    int64_t count, net_minor, exempt_minor, tax_minor, total_minor, owed_minor;
+    RECORD(name, rut, count, net_minor, exempt_minor, tax_minor, total_minor, owed_minor)
 };
 
 struct CategoryExpenses {
@@ -47,32 +47,28 @@ struct ImportOfPeriod {
 void purchases_by_supplier(const ReportRequest& request, ReportResult& report) {
     auto suppliers = request.view.rows<SupplierPurchases>(
         "SELECT v.name, v.rut, count(*), sum(c.net_minor), sum(c.exempt_minor), sum(c.tax_minor),"
-        " sum(c.total_minor) AS total, sum(c.total_minor - c.paid_minor), sum(c.credit_minor)"
+        " sum(c.total_minor) AS total, sum(c.total_minor - c.paid_minor)"
         " FROM counted_purchases c CROSS JOIN suppliers v ON v.id = c.supplier_id"
         " WHERE c.issue_date BETWEEN ?1 AND ?2 GROUP BY v.id ORDER BY total DESC, v.id",
         request.from, request.to);
     report.columns = {{"proveedor", "Proveedor", text}, {"rut", "RUT", rut},          {"docs", "Documentos", count},
                       {"neto", "Neto", money},          {"exento", "Exento", money},  {"iva", "IVA", money},
                       {"total", "Total", money},        {"deuda", "Por pagar", money}};
-    int64_t credit_minor = 0;
-    for (auto& [name, rut, documents, net, exempt, tax, total, owed, credit] : suppliers) {
+    for (auto& [name, rut, documents, net, exempt, tax, total, owed] : suppliers)
         report.add({name, rut, documents, net, exempt, tax, total, owed});
-        credit_minor += credit;
-    }
     report.total(counted(suppliers.size(), "proveedor", "proveedores"),
                  {"docs", "neto", "exento", "iva", "total", "deuda"});
     report.add_share("total");
     report.kpis = {{"Compras (total)", report.sum("total")},
-                   {"IVA crédito", credit_minor},
+                   {"IVA crédito", report.sum("iva")},
                    {"Por pagar de estas compras", report.sum("deuda")}};
 }
 
 void expenses_by_category(const ReportRequest& request, ReportResult& report) {
     auto categories = request.view.rows<CategoryExpenses>(
-        "SELECT k.name, k.behavior = 'fijo', count(*), sum(g.total_minor) - sum(g.credit_minor) AS net,"
-        " sum(g.credit_minor), sum(g.total_minor)"
-        " FROM counted_expenses g CROSS JOIN expense_categories k ON k.id = g.category_id"
-        " WHERE g.expense_date BETWEEN ?1 AND ?2 GROUP BY k.id ORDER BY net DESC, k.id",
+        "SELECT k.name, k.behavior = 'fijo', count(*), sum(g.net_minor) AS net, sum(g.tax_minor), sum(g.total_minor)"
+        " FROM expenses g CROSS JOIN expense_categories k ON k.id = g.category_id"
+        " WHERE g.status = 'registrado' AND g.expense_date BETWEEN ?1 AND ?2 GROUP BY k.id ORDER BY net DESC, k.id",
         request.from, request.to);
     report.columns = {{"categoria", "Categoría", text}, {"tipo", "Tipo", text}, {"cantidad", "Gastos", count},
                       {"neto", "Neto", money},          {"iva", "IVA", money},  {"total", "Total", money}};
@@ -86,7 +82,6 @@ void expenses_by_category(const ReportRequest& request, ReportResult& report) {
     int64_t net = report.sum("neto");
     report.kpis = {{"Gastos netos", net}, {"Fijos", fixed_minor}, {"Variables", net - fixed_minor}};
     report.chart = {0, {3}};
-    report.notes = {"El IVA que no da crédito cuenta en el neto: es parte de lo que te costó."};
 }
 
 void imports_summary(const ReportRequest& request, ReportResult& report) {

@@ -47,11 +47,6 @@ struct ImportOnTheWay {
     RECORD(uid, number, stage, eta)
 };
 
-struct Draft {
-    string uid, number, customer, date;
-    RECORD(uid, number, customer, date)
-};
-
 string next_arrival(const optional<string>& eta, const string& today) {
     if (!eta) return "Aún sin fecha estimada de llegada.";
     if (*eta < today) return fmt::format("La próxima tenía llegada el {}: revisa su estado.", dmy_date_text(*eta));
@@ -111,27 +106,6 @@ optional<Alert> imports_on_the_way(Facts& facts) {
                  .lines = examples(imports, [](auto& folder) -> AlertLine {
                      return {folder.number + " · " + import_stage_label(folder.stage),
                              folder.eta ? dmy_date_text(*folder.eta) : "sin ETA", "/comex/importacion/" + folder.uid};
-                 })};
-}
-
-// Today's may still be at the counter.
-optional<Alert> forgotten_drafts(Facts& facts) {
-    auto drafts = facts.view.rows<Draft>(
-        "SELECT s.uid, s.number, ifnull(c.name, 'Cliente ocasional'), s.issue_date"
-        " FROM draft_sales s LEFT JOIN customers c ON c.id = s.customer_id WHERE s.issue_date < ?1"
-        " ORDER BY s.issue_date DESC, s.id DESC",
-        facts.view.today);
-    if (drafts.empty()) return nullopt;
-    return Alert{.severity = media,
-                 .title = counted(drafts.size(), "venta sigue", "ventas siguen") + " en borrador",
-                 .detail =
-                     "Un borrador no cambia tu stock ni tu dinero. Si ya entregaste o te pagaron, ábrelo y"
-                     " presiona “Venta efectuada”.",
-                 .count = std::ssize(drafts),
-                 .href = "/ventas?tab=borradores",
-                 .action = "Ver borradores",
-                 .lines = examples(drafts, [](auto& draft) -> AlertLine {
-                     return {draft.number + " · " + draft.customer, dmy_date_text(draft.date), "/ventas/" + draft.uid};
                  })};
 }
 

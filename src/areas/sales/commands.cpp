@@ -3,7 +3,6 @@
 #include "areas/sales/quotes.hpp"
 #include "areas/sales/sales.hpp"
 #include "areas/sales/shipments.hpp"
-#include "areas/sales/vat_rate.hpp"
 
 namespace orvane {
 
@@ -19,21 +18,16 @@ vector<Command> sales_commands() {
         command("list_sales", "ventas.ver", list_sales, "filter", "stretch"),
         command("count_sales", "ventas.ver", count_sales, "filter"),
         command("sale", "ventas.ver", sale_detail, "uid"),
-        command("voided_sales_alike", "ventas.crear", voided_sales_alike, "customerUid", "date", "totalMinor",
-                "productUids"),
         command("save_sale", "ventas.crear", save_sale, "input", "uid"),
         command("effect_sale", "ventas.efectuar", effect_sale, "uid", "input"),
         command("register_payment", "cobros.registrar", register_payment, "uid", "amountMinor", "method", "date",
-                "accountUid", "seenMinor"),
-        command("void_sale_payment", "cobros.registrar", void_sale_payment, "uid", "number", "reason"),
+                "accountUid"),
         command("mark_documented", "ventas.documentar", mark_documented, "uid", "reference"),
         command("set_documentation_not_applicable", "ventas.documentar", set_documentation_not_applicable, "uid"),
-        command("boletas_to_document", "ventas.ver", boletas_to_document, "first", "last"),
-        command("document_boletas", "ventas.documentar", document_boletas, "first", "last", "seenMinor"),
-        command("void_sale", "ventas.anular", void_sale, "uid", "reason", "countHolds"),
+        command("void_sale", "ventas.anular", void_sale, "uid", "reason"),
 
         command("pending_dispatches", "inventario.ver", pending_dispatches),
-        command("dispatch_items", "ventas.efectuar", dispatch_items, "id", "qtyMilli", "date", "seenMilli"),
+        command("dispatch_items", "ventas.efectuar", dispatch_items, "id", "qtyMilli", "date"),
 
         command("shipments", "ventas.ver", shipments, "saleUid", "filter", "stretch"),
         command("count_shipments", "ventas.ver", count_shipments, "filter"),
@@ -44,9 +38,6 @@ vector<Command> sales_commands() {
         command("save_promotion", "productos.editar", save_promotion, "uid", "input"),
         command("set_promotion_active", "productos.editar", set_promotion_active, "uid", "active"),
         command("delete_promotion", "productos.editar", delete_promotion, "uid"),
-
-        command("prices_without_vat", "config.editar", prices_without_vat),
-        command("update_business", "config.editar", update_business, "patch"),
     };
 }
 

@@ -36,9 +36,8 @@ vector<DispatchRow> dispatches_of(const View& view, const DocRef& sale) {
                                   sale.type, sale.id);
 }
 
-vector<DispatchRow> dispatch_items(Change& change, int64_t id, int64_t qty_milli, const optional<string>& date,
-                                   const optional<int64_t>& seen_milli) {
-    Dispatch dispatch = dispatch_stock(change, id, qty_milli, date, seen_milli);
+vector<DispatchRow> dispatch_items(Change& change, int64_t id, int64_t qty_milli, const optional<string>& date) {
+    Dispatch dispatch = dispatch_stock(change, id, qty_milli, date);
     string text = fmt::format("Despachado {} {} de {}", qty_text(qty_milli), dispatch.unit, dispatch.product_name);
     text += dispatch.remaining_milli > 0 ? fmt::format("; quedan {} por despachar", qty_text(dispatch.remaining_milli))
                                          : " (completo)";

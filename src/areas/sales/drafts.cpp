@@ -11,11 +11,11 @@ void write_lines(Change& change, int64_t sale_id, const PricedLines& priced) {
     for (auto& [line, product, amounts] : priced.lines)
         change.run(
             "INSERT INTO sale_items (sale_id, line_no, product_id, description, qty_milli, list_price_minor,"
-            " unit_price_minor, discount_ppm, discount_minor, taxable, net_minor,"
-            " gross_price_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
+            " unit_price_minor, discount_ppm, discount_minor, taxable, net_minor)"
+            " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11)",
             sale_id, ++line_no, id_of(product), line.description, line.qty_milli,
             product ? product->price_minor : line.unit_price_minor, line.unit_price_minor, line.discount_ppm,
-            amounts.discount_minor, line.taxable, amounts.net_minor, line.gross_price_minor);
+            amounts.discount_minor, line.taxable, amounts.net_minor);
 }
 
 void update_sale(Change& change, int64_t sale_id, const NewSale& sale, const PricedLines& priced) {
@@ -34,24 +34,7 @@ optional<string> terms_to_store(const SaleInput& input, const string& issue_date
     return json == to_json(SaleTerms()) ? nullopt : optional(json);
 }
 
-Sale sale_to_replace(const View& view, const string& uid) {
-    Sale voided = sale_by_uid(view, uid);
-    if (voided.commercial_state != CommercialState::anulada) refuse("anula la venta antes de registrarla de nuevo");
-    if (auto sales = made_anew(view, voided.ref()); !sales.empty())
-        refuse("{} ya se registró de nuevo: es {}", voided.number, sales[0].number);
-    return voided;
-}
-
 }  // namespace
-
-vector<LineInput> lines_as_typed(const View& view, string_view document, int64_t id) {
-    return view.rows<LineInput>(
-        fmt::format("SELECT p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm, i.taxable,"
-                    " i.gross_price_minor FROM {0}_items i LEFT JOIN products p ON p.id = i.product_id"
-                    " WHERE i.{0}_id = ?1 ORDER BY i.line_no",
-                    document),
-        id);
-}
 
 optional<int64_t> customer_for_document(const View& view, const optional<string>& customer_uid) {
     if (!given(customer_uid)) return nullopt;
@@ -83,20 +66,12 @@ SaleDetail save_sale(Change& change, const SaleInput& input, const optional<stri
     Sale sale;
     if (given(uid)) {
         sale = sale_by_uid(change, *uid);
-        if (!sale.open())
-            refuse("una venta efectuada no se modifica: anúlala con motivo y crea una nueva. {}",
-                   state_told(change, sale));
+        if (!sale.open()) refuse("una venta efectuada no se modifica: anúlala con motivo y crea una nueva");
         update_sale(change, sale.id, fields, priced);
         change.note("venta.editar", "venta", sale.uid, "Borrador modificado");
     } else {
-        optional<Sale> replaced;
-        if (given(input.replaces_uid)) replaced = sale_to_replace(change, *input.replaces_uid);
         sale = create_sale(change, fields, priced);
         change.note("venta.crear", "venta", sale.uid, "Creada como borrador");
-        if (replaced) {
-            link_documents(change, sale.ref(), replaced->ref(), "referencia");
-            change.note("venta.crear", "venta", sale.uid, "Toma el lugar de " + replaced->number);
-        }
     }
     change.run("UPDATE sales SET terms_json = ?2 WHERE id = ?1", sale.id, terms_json);
     return sale_detail(change, sale.uid);

@@ -18,47 +18,30 @@ struct SoldLine {
 };
 
 struct Goods {
-    int64_t cost_minor = 0, moved = 0, reserved = 0;
-    int64_t counted = 0;  // after they had left: the stock knows already
+    int64_t cost_minor = 0, reserved = 0;
 };
 
 string due_date_of(const Sale& sale, const EffectInput& input, const SaleTerms& terms) {
     if (!sale.customer_id) refuse("para vender a crédito elige un cliente: necesitamos saber quién te debe");
     auto date = given(input.due_date) ? input.due_date : terms.due_date;
     if (!date) refuse("indica la fecha en que te pagarán");
-    string due = require_date("la fecha de pago", *date, agreed_years);
+    string due = require_date("la fecha de pago", *date);
     if (due < sale.issue_date) refuse("la fecha de pago no puede ser anterior a la venta");
     return due;
 }
 
-// They were written before there was such a product. Their prices stay.
-void take_products(Change& change, int64_t sale_id, const vector<int64_t>& lines) {
-    for (int64_t line_no : lines) {
-        auto text = change.row<string>(
-            "SELECT description FROM sale_items WHERE sale_id = ?1 AND line_no = ?2 AND product_id IS NULL", sale_id,
-            line_no);
-        auto uid =
-            found(text ? goods_named(change, *text) : nullopt, fmt::format("el producto de la línea {}", line_no));
-        LineProduct product = line_product(change, uid, line_no);
-        change.run("UPDATE sale_items SET product_id = ?3, list_price_minor = ?4 WHERE sale_id = ?1 AND line_no = ?2",
-                   sale_id, line_no, product.id, product.price_minor);
-    }
-}
-
 // Every product that is short is named at once, before anything moves.
-void require_stock(const View& view, const Sale& sale, int64_t warehouse_id) {
+void require_stock(const View& view, int64_t sale_id, int64_t warehouse_id) {
     auto short_of = view.rows<string>(
         "SELECT p.name FROM sale_items i JOIN products p ON p.id = i.product_id"
         " WHERE i.sale_id = ?1 AND p.track_stock = 1"
         " AND (p.stock_policy = 'bloquear' OR (p.stock_policy = 'general' AND NOT ?3))"
-        " AND NOT EXISTS (SELECT 1 FROM count_differences"  // without what had left by then
-        "  WHERE product_id = p.id AND warehouse_id = ?2 AND movement_date > ?4)"
         " GROUP BY p.id HAVING sum(i.qty_milli) >"
         "  ifnull((SELECT on_hand_milli FROM stock_balances WHERE product_id = p.id AND warehouse_id = ?2), 0)"
         "  - ifnull((SELECT sum(pending_milli) FROM open_reservations"
         "            WHERE product_id = p.id AND warehouse_id = ?2), 0)"
         " ORDER BY min(i.line_no)",
-        sale.id, warehouse_id, inventory_settings(view).allow_negative, sale.issue_date);
+        sale_id, warehouse_id, inventory_settings(view).allow_negative);
     if (!short_of.empty())
         refuse(
             "no hay stock suficiente en la bodega principal: {}."
@@ -72,33 +55,22 @@ Goods hand_over(Change& change, const Sale& sale, int64_t warehouse_id) {
         "SELECT i.id, p.id, i.qty_milli, p.track_stock, p.stock_policy = 'reservar'"
         " FROM sale_items i JOIN products p ON p.id = i.product_id WHERE i.sale_id = ?1 ORDER BY i.line_no",
         sale.id);
-    auto mistaken = change.row<Mistaken>(
-        "SELECT s.doc_type, s.id, s.issue_date = ?3 FROM document_links l"
-        " JOIN sales s ON s.doc_type = l.target_type AND s.id = l.target_id"
-        " WHERE l.source_type = ?1 AND l.source_id = ?2 AND relation = 'referencia'",
-        sale.doc_type, sale.id, sale.issue_date);
     Goods goods;
     for (auto& line : lines) {
         int64_t unit_cost_e4 = stock_balance(change, line.product_id, warehouse_id).avg_cost_e4;
         int64_t cost_minor = line_cost_minor(line.qty_milli, unit_cost_e4);
         goods.cost_minor = add(goods.cost_minor, cost_minor);
-        bool unknown = unit_cost_e4 == 0 && line.in_stock && is_cost_unknown(change, line.product_id);
-        change.run("UPDATE sale_items SET unit_cost_e4 = ?2, cost_minor = ?3 WHERE id = ?1", line.id,
-                   unknown ? nullopt : optional(unit_cost_e4), cost_minor);
+        change.run("UPDATE sale_items SET unit_cost_e4 = ?2, cost_minor = ?3 WHERE id = ?1", line.id, unit_cost_e4,
+                   cost_minor);
         if (!line.in_stock) continue;
         if (line.reserved) {
             reserve_stock(change, {line.product_id, warehouse_id, line.qty_milli, sale.doc_type, sale.id, line.id});
             ++goods.reserved;
         } else {
-            StockMovement left{line.product_id, warehouse_id,  -line.qty_milli, sale.issue_date,
-                               "salida",        sale.doc_type, sale.id,         line.id};
-            if (mistaken) left = moved_anew(change, left, *mistaken).value_or(left);
-            ++(is_counted_since(change, left) ? goods.counted : goods.moved);
-            move_stock(change, left);
+            move_stock(change, {line.product_id, warehouse_id, -line.qty_milli, sale.issue_date, "salida",
+                                sale.doc_type, sale.id, line.id});
         }
     }
-    if (goods.counted > 0)  // what left before a count costs what it did then
-        goods.cost_minor = change.value<int64_t>("SELECT sum(cost_minor) FROM sale_items WHERE sale_id = ?1", sale.id);
     check_document_amount(goods.cost_minor);
     return goods;
 }
@@ -109,12 +81,17 @@ int64_t open_receivable(Change& change, const Sale& sale, const string& due_date
         sale.customer_id, due_date, sale.total_minor);
 }
 
+void set_paid(Change& change, const Sale& sale) {
+    change.run("UPDATE sales SET paid_minor = ?2, payment_state = 'pagada', updated_at = ?3 WHERE id = ?1", sale.id,
+               sale.total_minor, change.now);
+}
+
 // The transfer or card noted with the sale belongs to this payment only if it is the way in which the customer paid.
-RecordedPayment collect(Change& change, const Sale& sale, int64_t receivable_id, int64_t amount_minor,
-                        const EffectInput& input, const SaleTerms& terms) {
+RecordedPayment collect(Change& change, const Sale& sale, int64_t receivable_id, const EffectInput& input,
+                        const SaleTerms& terms) {
     string method = parse_payment_method(input.method);
     bool as_agreed = terms.payment == method || (terms.payment == "tarjeta" && terms.card == method);
-    NewPayment payment{NewPayment::receivable, receivable_id, sale.customer_id, amount_minor,
+    NewPayment payment{NewPayment::receivable, receivable_id, sale.customer_id, sale.total_minor,
                        input.method,           change.today,  input.account_uid};
     if (as_agreed) {
         payment.date = terms.transfer_date.value_or(change.today);
@@ -126,6 +103,7 @@ RecordedPayment collect(Change& change, const Sale& sale, int64_t receivable_id,
     payment.date = optional_date("la fecha del pago", input.paid_on).value_or(payment.date);
     auto recorded = record_payment(change, payment);
     link_documents(change, {"PAG", recorded.id}, sale.ref(), "paga");
+    set_paid(change, sale);
     return recorded;
 }
 
@@ -133,62 +111,40 @@ RecordedPayment collect(Change& change, const Sale& sale, int64_t receivable_id,
 
 SaleDetail effect_sale(Change& change, const string& uid, const EffectInput& input) {
     Sale sale = sale_by_uid(change, uid);
-    if (!sale.open()) refuse("esta venta ya fue efectuada o anulada: {}", state_told(change, sale));
-    auto note = [&](const string& text) { change.note("venta.efectuar", "venta", sale.uid, text); };
+    if (!sale.open()) refuse("esta venta ya fue efectuada o anulada");
     SaleTerms terms = stored_or_default<SaleTerms>(sale.terms_json);
-    if (string drafted = sale.issue_date; given(input.issue_date)) {
-        sale.issue_date = require_date("la fecha de la venta", *input.issue_date);
-        if (sale.issue_date != drafted)
-            note(fmt::format("La venta es del {}, no del {}", dmy_date_text(sale.issue_date), dmy_date_text(drafted)));
-    }
-    const int64_t total = sale.total_minor, kept = input.keeps_minor;
-    const auto before = paid_before(change, sale.ref(), sale.issue_date);
-    const int64_t settled =
-        settled_by(kept, paid_beyond(change, NewPayment::receivable, sale.customer_id, before), total);
-    const int64_t rest = total - settled;
-    if (input.mode != "credito" && input.mode != "contado") refuse("forma de pago no válida");
-    const bool on_credit = input.mode == "credito" && (rest > 0 || total == 0);
+    bool on_credit = input.mode == "credito";
+    if (!on_credit && input.mode != "contado") refuse("forma de pago no válida");
     optional<string> due_date;
     if (on_credit) due_date = due_date_of(sale, input, terms);
 
     int64_t warehouse_id = default_warehouse(change);
-    take_products(change, sale.id, input.goods_lines);
-    require_stock(change, sale, warehouse_id);
+    require_stock(change, sale.id, warehouse_id);
     Goods goods = hand_over(change, sale, warehouse_id);
-    note(fmt::format("Venta efectuada: {}se fijaron costo y margen", goods.moved > 0 ? "se descontó stock y " : ""));
-    if (goods.counted > 0) note("Lo que contaste después de esta venta queda como lo contaste");
     bool to_document = load_business_profile(change).documentation_reminder;
     if (sale.commercial_state == CommercialState::cotizada)  // the states know no direct way from here
         change.run("UPDATE sales SET commercial_state = 'aceptada' WHERE id = ?1", sale.id);
     change.run(
         "UPDATE sales SET commercial_state = 'efectuada', issued_at = ?2, warehouse_id = ?3, due_date = ?4,"
-        " payment_method = ?5, documentation_state = ?6, cost_minor = ?7, issue_date = ?8, updated_at = ?2"
-        " WHERE id = ?1",
+        " payment_method = ?5, documentation_state = ?6, cost_minor = ?7, updated_at = ?2 WHERE id = ?1",
         sale.id, change.now, warehouse_id, due_date,
         on_credit ? "Crédito" : payment_method_label(parse_payment_method(input.method)),
-        to_document ? DocumentationState::pendiente : DocumentationState::no_aplica, goods.cost_minor, sale.issue_date);
+        to_document ? DocumentationState::pendiente : DocumentationState::no_aplica, goods.cost_minor);
 
+    auto note = [&](const string& text) { change.note("venta.efectuar", "venta", sale.uid, text); };
+    note("Venta efectuada: se descontó stock y se fijaron costo y margen");
     if (goods.reserved > 0)
         note(fmt::format("{} {} por despachar: se descuenta del stock al despachar (Inventario → Por despachar)",
                          goods.reserved, goods.reserved == 1 ? "producto queda" : "productos quedan"));
-    if (total > 0) {
-        int64_t receivable = open_receivable(change, sale, due_date.value_or(sale.issue_date));
-        if (kept > 0) {
-            for (int64_t payment :
-                 keep_payments(change, before, kept, {NewPayment::receivable, receivable, sale.customer_id}, settled))
-                link_documents(change, {"PAG", payment}, sale.ref(), "paga");
-            note(fmt::format("Conserva lo que ya te habían pagado: {}", format_pesos(kept)));
-        }
-        if (on_credit) {
-            note("Queda en Dinero que te deben");
-        } else if (rest > 0) {
-            auto payment = collect(change, sale, receivable, rest, input, terms);
-            note(fmt::format("Pago registrado ({}) · {}", payment_method_label(payment.method), payment.number));
-        }
-    } else if (kept > 0) {
-        refuse("una venta de $0 no conserva lo que te habían pagado");
+    if (sale.total_minor == 0) {
+        set_paid(change, sale);
+    } else if (on_credit) {
+        open_receivable(change, sale, *due_date);
+        note("Queda en Dinero que te deben");
+    } else {
+        auto payment = collect(change, sale, open_receivable(change, sale, sale.issue_date), input, terms);
+        note(fmt::format("Pago registrado ({}) · {}", payment_method_label(payment.method), payment.number));
     }
-    set_paid(change, sale, on_credit ? settled : total);
     if (to_document) note("Pendiente de documentación tributaria");
     close_when_done(change, sale.id);
     return sale_detail(change, uid);

@@ -17,8 +17,7 @@ PromotionEntry complete(const View& view, const StoredPromotion& stored) {
     PromotionEntry entry{stored.head, stored_or_default<PromoRule>(stored.rule_json), stored.validity};
     string rule = to_json(entry.rule);
     entry.products = view.rows<PromoProduct>(
-        "SELECT p.uid, ifnull(p.sku, ''), p.name, lower(p.unit_code), p.price_minor, p.gross_price_minor,"
-        " p.taxable, iif(?2, p.avg_cost_e4, 0),"
+        "SELECT p.uid, ifnull(p.sku, ''), p.name, lower(p.unit_code), p.price_minor, iif(?2, p.avg_cost_e4, 0),"
         " item.value ->> 'qty_milli'"
         " FROM json_each(?1, '$.items') item JOIN products p ON p.uid = item.value ->> 'product_uid' ORDER BY item.key",
         rule, view.can("costos.ver"));
@@ -48,8 +47,7 @@ void check_pack(const PromoRule& rule) {
         refuse("un pack necesita al menos dos productos o dos unidades");
     if (std::ranges::any_of(rule.items, [](auto& item) { return item.qty_milli <= 0; }))
         refuse("cada producto del pack necesita una cantidad");
-    if (rule.pack_price_minor.has_value() == rule.pct_ppm.has_value() ||
-        std::min(rule.pack_price_minor.value_or(1), rule.pack_gross_minor.value_or(1)) <= 0)
+    if (rule.pack_price_minor.has_value() == rule.pct_ppm.has_value() || rule.pack_price_minor.value_or(1) <= 0)
         refuse("indica el precio del pack o el porcentaje de descuento (uno de los dos)");
     if (rule.pct_ppm) check_percentage(rule.pct_ppm, "el pack");
 }
@@ -125,8 +123,8 @@ vector<PromotionEntry> save_promotion(Change& change, const optional<string>& ui
     string name = require_text(input.name, 120, "el nombre de la promoción es obligatorio (hasta 120 caracteres)");
     auto kind = require_choice<PromotionKind>(input.kind, "tipo de promoción no válido");
     string rule = to_json(checked(change, kind, input.rule));
-    auto starts_on = optional_date("la fecha de inicio", input.starts_on, agreed_years),
-         ends_on = optional_date("la fecha de término", input.ends_on, agreed_years);
+    auto starts_on = optional_date("la fecha de inicio", input.starts_on),
+         ends_on = optional_date("la fecha de término", input.ends_on);
     if (starts_on && ends_on && *ends_on < *starts_on) refuse("la promoción termina antes de empezar");
     auto notes = optional_text(input.notes, 500, "las notas");
 

@@ -24,13 +24,13 @@ struct PromoRule {            // stored in this same form; which members matter 
     vector<PromoItem> items;  // the products; else those of a category; else all of them
     optional<string> category_uid;
     bool all_products = false;
-    optional<int64_t> pack_price_minor, pack_gross_minor, pct_ppm;  // the price without VAT; with it if given so
-    vector<Tier> tiers;                                             // from the smallest quantity up
+    optional<int64_t> pack_price_minor, pct_ppm;
+    vector<Tier> tiers;  // from the smallest quantity up
     bool mixed = false;  // the quantities of different products count together
     int64_t buy = 0, pay = 0;
     vector<string> customer_uids;
-    RECORD((may_miss, items), category_uid, (may_miss, all_products), pack_price_minor, pack_gross_minor, pct_ppm,
-           (may_miss, tiers), (may_miss, mixed), (may_miss, buy), (may_miss, pay), (may_miss, customer_uids))
+    RECORD((may_miss, items), category_uid, (may_miss, all_products), pack_price_minor, pct_ppm, (may_miss, tiers),
+           (may_miss, mixed), (may_miss, buy), (may_miss, pay), (may_miss, customer_uids))
 };
 
 struct PromotionInput {
@@ -59,11 +59,8 @@ struct PromotionValidity {
 
 struct PromoProduct {
     string uid, sku, name, unit;
-    int64_t price_minor;
-    optional<int64_t> gross_price_minor;
-    bool taxable;
-    int64_t cost_e4, qty_milli;
-    RECORD(uid, sku, name, unit, price_minor, gross_price_minor, taxable, cost_e4, qty_milli)
+    int64_t price_minor, cost_e4, qty_milli;
+    RECORD(uid, sku, name, unit, price_minor, cost_e4, qty_milli)
 };
 
 struct PromoCustomer {

@@ -34,13 +34,6 @@ bool settled(const Quote& quote) {
     return quote.status == QuoteStatus::convertida || quote.status == QuoteStatus::anulada;
 }
 
-string state_told(const View& view, const Quote& quote) {
-    bool converted = quote.status == QuoteStatus::convertida;
-    return what_became(view, quote.number,
-                       converted ? "se convirtió en venta" : fmt::format("fue {}", text_of(quote.status)), "cotizacion",
-                       quote.uid, converted ? "cotizacion.convertir" : "cotizacion.estado");
-}
-
 struct QuoteFields {
     optional<int64_t> customer_id;
     optional<string> prospect_name;
@@ -53,7 +46,7 @@ QuoteFields check_fields(const View& view, const QuoteInput& input) {
                        optional_text(input.prospect_name, 200, "el nombre del interesado")};
     if (!fields.customer_id && !fields.prospect_name) refuse("elige un cliente o escribe el nombre del interesado");
     fields.issue_date = require_date("la fecha", input.issue_date);
-    fields.valid_until = optional_date("la validez", input.valid_until, agreed_years);
+    fields.valid_until = optional_date("la validez", input.valid_until);
     if (fields.valid_until && *fields.valid_until < fields.issue_date)
         refuse("la validez no puede ser anterior a la fecha de la cotización");
     fields.notes = optional_text(input.notes, 2000, "las notas");
@@ -73,10 +66,9 @@ void write_quote(Change& change, int64_t id, const QuoteFields& fields, const Pr
     for (auto& [line, product, amounts] : priced.lines)
         change.run(
             "INSERT INTO quote_items (quote_id, line_no, product_id, description, qty_milli, unit_price_minor,"
-            " discount_ppm, discount_minor, taxable, net_minor, gross_price_minor)"
-            " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11)",
+            " discount_ppm, discount_minor, taxable, net_minor) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10)",
             id, ++line_no, id_of(product), line.description, line.qty_milli, line.unit_price_minor, line.discount_ppm,
-            amounts.discount_minor, line.taxable, amounts.net_minor, line.gross_price_minor);
+            amounts.discount_minor, line.taxable, amounts.net_minor);
 }
 
 void set_status(Change& change, const Quote& quote, QuoteStatus status) {
@@ -89,13 +81,6 @@ optional<string> notes_for_sale(const Quote& quote) {
     string notes = "Interesado: " + quote.prospect_name.value_or("");
     if (quote.notes) notes += "\n" + *quote.notes;
     return count_chars(notes) > 2000 ? quote.notes : notes;
-}
-
-// What its customer can see of it.
-string as_read(QuoteDetail quote) {
-    for (auto& line : quote.lines) line.product_uid = line.product_name = nullopt;
-    quote.outdated = false;
-    return to_json(quote);
 }
 
 }  // namespace
@@ -117,25 +102,16 @@ QuoteDetail quote_detail(View& view, const string& uid) {
     auto row = view.row<QuoteDetail>(
         "SELECT q.id, " QUOTE_COLUMNS
         ", c.uid, c.rut, q.net_minor, q.exempt_minor, q.discount_minor, q.tax_minor, q.total_minor, q.notes,"
-        " s.uid, s.number, CASE WHEN s.commercial_state <> 'anulada' THEN s.total_minor END,"
-        " q.status IN ('enviada', 'aceptada') AND 'cotizacion.editar' IS (SELECT action FROM audit_log"
-        "  WHERE entity = 'cotizacion' AND entity_id = q.uid AND action IN ('cotizacion.editar', 'cotizacion.estado')"
-        "  ORDER BY id DESC LIMIT 1)" QUOTE_TABLES
+        " s.uid, s.number, CASE WHEN s.commercial_state <> 'anulada' THEN s.total_minor END" QUOTE_TABLES
         " LEFT JOIN document_links l ON l.source_type = q.doc_type AND l.source_id = q.id AND l.relation = 'convertido'"
         " LEFT JOIN sales s ON s.id = l.target_id WHERE q.uid = ?2",
         view.today, uid);
     auto quote = found(row, "esa cotización");
     quote.lines = view.rows<DocLine>(
-        "SELECT i.line_no, p.uid, p.name, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm,"
-        " i.gross_price_minor, i.taxable,"
+        "SELECT i.line_no, p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm, i.taxable,"
         " i.net_minor, i.discount_minor, NULL"
         " FROM quote_items i LEFT JOIN products p ON p.id = i.product_id WHERE i.quote_id = ?1 ORDER BY i.line_no",
         quote.id);
-    if (quote.sale_uid && !quote.sale_total_minor)
-        for (auto& [number, kind, uid, label] : made_anew(view, sale_by_uid(view, *quote.sale_uid).ref())) {
-            quote.sale_uid = uid, quote.sale_number = number;
-            quote.sale_total_minor = sale_by_uid(view, *uid).total_minor;
-        }
     return quote;
 }
 
@@ -144,15 +120,10 @@ QuoteDetail save_quote(Change& change, const QuoteInput& input, const optional<s
     PricedLines priced = price_lines(change, input.lines);
     if (given(uid)) {
         Quote quote = quote_by_uid(change, *uid);
-        if (settled(quote)) refuse("esta cotización ya no se puede modificar: {}", state_told(change, quote));
-        string before = as_read(quote_detail(change, quote.uid));
+        if (settled(quote)) refuse("esta cotización ya no se puede modificar");
         write_quote(change, quote.id, fields, priced);
-        if (as_read(quote_detail(change, quote.uid)) == before)
-            change.note("cotizacion.guardar", "cotizacion", quote.uid,
-                        fmt::format("Cotización {} guardada sin cambios para el cliente", quote.number));
-        else
-            change.note("cotizacion.editar", "cotizacion", quote.uid,
-                        fmt::format("Cotización {} modificada", quote.number));
+        change.note("cotizacion.editar", "cotizacion", quote.uid,
+                    fmt::format("Cotización {} modificada", quote.number));
         return quote_detail(change, quote.uid);
     }
     string new_uid = change.new_uid(), number = change.number("COT");
@@ -171,7 +142,7 @@ QuoteDetail set_quote_status(Change& change, const string& uid, const string& st
         status != QuoteStatus::anulada)
         refuse("estado de cotización no válido");
     Quote quote = quote_by_uid(change, uid);
-    if (settled(quote)) refuse("esta cotización ya no cambia de estado: {}", state_told(change, quote));
+    if (settled(quote)) refuse("esta cotización ya no cambia de estado");
     set_status(change, quote, *status);
     change.note("cotizacion.estado", "cotizacion", uid, "Marcada como " + status_text);
     return quote_detail(change, uid);
@@ -181,10 +152,14 @@ SaleDetail convert_quote(Change& change, const string& uid) {
     Quote quote = quote_by_uid(change, uid);
     if (quote.status == QuoteStatus::convertida) refuse("esta cotización ya se convirtió en venta");
     if (quote.status == QuoteStatus::anulada || quote.status == QuoteStatus::rechazada)
-        refuse("una cotización anulada o rechazada no se puede convertir: {}", state_told(change, quote));
+        refuse("una cotización anulada o rechazada no se puede convertir");
+    auto lines = change.rows<LineInput>(
+        "SELECT p.uid, i.description, i.qty_milli, i.unit_price_minor, i.discount_ppm, i.taxable"
+        " FROM quote_items i LEFT JOIN products p ON p.id = i.product_id WHERE i.quote_id = ?1 ORDER BY i.line_no",
+        quote.id);
     Sale sale =
         create_sale(change, {"VEN", quote.customer_id, change.today, CommercialState::aceptada, notes_for_sale(quote)},
-                    price_lines(change, lines_as_typed(change, "quote", quote.id)));
+                    price_lines(change, lines));
     link_documents(change, {"COT", quote.id}, sale.ref(), "convertido");
     set_status(change, quote, QuoteStatus::convertida);
     change.note("cotizacion.convertir", "cotizacion", uid, "Convertida en " + sale.number);

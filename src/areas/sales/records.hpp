@@ -25,13 +25,11 @@ struct SaleTerms {
     string payment;  // efectivo, tarjeta, transferencia, credito, cheque, otro; empty while nobody chose
     optional<string> card;
     optional<int64_t> credit_days;
-    optional<string> due_date, bank, transfer_date, operation;  // the date is the cheque's as well
-    // A sale that is made anew also knows how its money came: on that date, and into this account.
-    optional<string> account_uid;
+    optional<string> due_date, bank, transfer_date, operation;
     vector<SaleReference> references;
     optional<Receiver> receiver;
-    RECORD((may_miss, payment), card, credit_days, due_date, bank, transfer_date, operation, account_uid,
-           (may_miss, references), receiver)
+    RECORD((may_miss, payment), card, credit_days, due_date, bank, transfer_date, operation, (may_miss, references),
+           receiver)
 };
 
 struct SaleInput {
@@ -41,8 +39,7 @@ struct SaleInput {
     vector<LineInput> lines;
     optional<string> notes;
     optional<SaleTerms> terms;
-    optional<string> replaces_uid;  // a voided one that is made anew
-    RECORD(doc_type, customer_uid, issue_date, lines, notes, terms, replaces_uid)
+    RECORD(doc_type, customer_uid, issue_date, lines, notes, terms)
 };
 
 struct QuoteInput {
@@ -55,26 +52,15 @@ struct QuoteInput {
 };
 
 struct EffectInput {
-    string mode, method;          // contado or credito; the method only counts for contado
-    optional<string> issue_date;  // left out, the draft's
+    string mode, method;  // contado or credito; the method only counts for contado
     optional<string> due_date, account_uid;
-    optional<string> paid_on;     // left out, the day that was agreed for the transfer or the cheque, else today
-    vector<int64_t> goods_lines;  // of free text, which are the goods of that name
-    int64_t keeps_minor = 0;      // how much of `paid_before` was really paid; the rest is paid as `mode` says
-    RECORD(mode, method, issue_date, due_date, account_uid, paid_on, (may_miss, goods_lines), (may_miss, keeps_minor))
+    optional<string> paid_on;  // left out, the day that was agreed for the transfer, else today
+    RECORD(mode, method, due_date, account_uid, paid_on)
 };
 
 struct ExternalRefInput {
     optional<string> doc_kind, external_number, issue_date, observation;
-    bool shared = false;  // the user knows that another sale has this number too
-    RECORD(doc_kind, external_number, issue_date, observation, (may_miss, shared))
-};
-
-// The sales without a document that got a boleta, as far as one can tell, and from which day to which they are.
-struct PendingBoletas {
-    optional<string> first, last;
-    int64_t count, total_minor, tax_minor, invoices;  // so many others look as if they had an invoice
-    RECORD(first, last, count, total_minor, tax_minor, invoices)
+    RECORD(doc_kind, external_number, issue_date, observation)
 };
 
 struct SaleFilter {
@@ -84,15 +70,14 @@ struct SaleFilter {
 
 struct DocLine {
     int64_t line_no;
-    optional<string> product_uid, product_name;
+    optional<string> product_uid;
     string description;
     int64_t qty_milli, unit_price_minor, discount_ppm;
-    optional<int64_t> gross_price_minor;  // with VAT, if the line counts from that
     bool taxable;
     int64_t net_minor, discount_minor;
     optional<int64_t> unit_cost_e4;  // fixed when the sale is effected; none if its goods had none yet
-    RECORD(line_no, product_uid, product_name, description, qty_milli, unit_price_minor, discount_ppm,
-           gross_price_minor, taxable, net_minor, discount_minor, unit_cost_e4)
+    RECORD(line_no, product_uid, description, qty_milli, unit_price_minor, discount_ppm, taxable, net_minor,
+           discount_minor, unit_cost_e4)
 };
 
 struct ExternalRef {
@@ -114,28 +99,21 @@ struct DispatchRow {
 
 struct SaleDetail {
     int64_t id;
-    optional<int64_t> customer_id;
     SaleListRow head;
     optional<string> customer_uid, customer_rut;
-    bool wants_invoice;
     vector<DocLine> lines;
     DocTotals totals;
     int64_t cost_minor;
-    optional<string> payment_method, notes, quote_uid, quote_number, quote_date;
-    optional<int64_t> quote_total_minor;
-    vector<DocPayment> paid_before;  // of a draft, for the voided sale whose place it takes
-    vector<DocPayment> payments;     // of a voided sale those that were voided with it
-    PaidBeyond beyond;               // with all sales of its customer
+    optional<string> payment_method, notes, quote_uid, quote_number;
+    vector<DocPayment> payments;
     optional<ExternalRef> external_ref;
     optional<string> void_reason;
     vector<LinkedDoc> chain;
     vector<TimelineEntry> timeline;
     optional<SaleTerms> terms;
     vector<DispatchRow> dispatch;
-    vector<LinkedDoc> replaced_by;  // a voided one, as it was made anew
-    RECORD((row_only, id), (row_only, customer_id), (flat, head), customer_uid, customer_rut, wants_invoice, lines,
-           totals, cost_minor, payment_method, notes, quote_uid, quote_number, quote_date, quote_total_minor,
-           paid_before, payments, beyond, external_ref, void_reason, chain, timeline, terms, dispatch, replaced_by)
+    RECORD((row_only, id), (flat, head), customer_uid, customer_rut, lines, totals, cost_minor, payment_method, notes,
+           quote_uid, quote_number, payments, external_ref, void_reason, chain, timeline, terms, dispatch)
 };
 
 ENUM(QuoteStatus, borrador, enviada, aceptada, rechazada, vencida, convertida, anulada)
@@ -156,9 +134,8 @@ struct QuoteDetail {
     DocTotals totals;
     optional<string> notes, sale_uid, sale_number;
     optional<int64_t> sale_total_minor;  // none once the sale is voided
-    bool outdated;                       // it was changed after its customer got or accepted it
     RECORD((row_only, id), (flat, head), customer_uid, customer_rut, lines, totals, notes, sale_uid, sale_number,
-           sale_total_minor, outdated)
+           sale_total_minor)
 };
 
 }  // namespace orvane

@@ -1,6 +1,5 @@
 #include "areas/sales/shipments.hpp"
 
-#include "areas/sales/sales.hpp"
 #include "base/date.hpp"
 #include "base/text.hpp"
 
@@ -10,9 +9,9 @@ namespace {
 const string tables =
     " FROM shipments e LEFT JOIN sales s ON s.id = e.sale_id LEFT JOIN customers c ON c.id = e.customer_id ";
 const string select_shipment =
-    "SELECT e.uid, e.number, s.uid, s.number, ifnull(s.commercial_state = 'anulada', 0), c.uid, c.name, e.carrier,"
-    " e.tracking, e.first_name, e.last_name, e.phone, e.address, e.commune, e.city, e.region, e.shipped_on,"
-    " e.delivered_on, e.status, e.notes, e.created_at, e.updated_at" +
+    "SELECT e.uid, e.number, s.uid, s.number, c.uid, c.name, e.carrier, e.tracking, e.first_name, e.last_name, e.phone,"
+    " e.address, e.commune, e.city, e.region, e.shipped_on, e.delivered_on, e.status, e.notes,"
+    " e.created_at, e.updated_at" +
     tables;
 
 // ?1 is what was typed. Only then the other tables are asked for.
@@ -65,14 +64,11 @@ void set_dates(Delivery& delivery, const Delivery& input, ShipmentStatus status,
 struct SaleRef {
     int64_t id;
     optional<int64_t> customer_id;
-    bool voided;
-    RECORD(id, customer_id, voided)
+    RECORD(id, customer_id)
 };
 
 SaleRef find_sale(const View& view, const string& uid) {
-    return found(
-        view.row<SaleRef>("SELECT id, customer_id, commercial_state = 'anulada' FROM sales WHERE uid = ?1", uid),
-        "la venta");
+    return found(view.row<SaleRef>("SELECT id, customer_id FROM sales WHERE uid = ?1", uid), "la venta");
 }
 
 Shipment find_shipment(const View& view, const string& uid) {
@@ -122,8 +118,6 @@ Shipment save_shipment(Change& change, const optional<string>& uid, const Shipme
 
     optional<Shipment> before;
     if (given(uid)) before = find_shipment(change, *uid);
-    if (sale && sale->voided && (!before || before->sale_uid != input.sale_uid))
-        refuse("una venta anulada no se envía: {}", state_told(change, sale_by_uid(change, *input.sale_uid)));
     string stored_uid = before ? *uid : change.new_uid();
     if (!before)
         change.run("INSERT INTO shipments (uid, number, created_at) VALUES (?1, ?2, ?3)", stored_uid,

@@ -15,8 +15,8 @@ void check_credit(SaleTerms& checked, const SaleTerms& terms, const string& issu
     int64_t days = terms.credit_days.value_or(30);
     if (days < 1 || days > 365) refuse("los días de crédito van de 1 a 365");
     checked.credit_days = days;
-    checked.due_date = given(terms.due_date) ? require_date("el vencimiento", *terms.due_date, agreed_years)
-                                             : add_days(issue_date, int(days));
+    checked.due_date =
+        given(terms.due_date) ? require_date("el vencimiento", *terms.due_date) : add_days(issue_date, int(days));
     if (*checked.due_date < issue_date) refuse("el vencimiento no puede ser anterior al documento");
 }
 
@@ -29,11 +29,9 @@ SaleTerms check_payment(const SaleTerms& terms, const string& issue_date) {
     if (!std::ranges::count(payment_forms, form)) refuse("forma de pago no válida");
     if (form == "tarjeta") checked.card = terms.card == "credito" ? "credito" : "debito";
     if (form == "credito") check_credit(checked, terms, issue_date);
+    if (form == "transferencia")
+        checked.transfer_date = optional_date("la fecha de la transferencia", terms.transfer_date);
     if (form == "transferencia" || form == "cheque") checked.bank = optional_text(terms.bank, 80, "el banco");
-    if (form != "credito") {
-        checked.transfer_date = optional_date("la fecha del pago", terms.transfer_date);
-        checked.account_uid = optional_text(terms.account_uid, 80, "la cuenta");
-    }
     if (form != "efectivo" && form != "credito")
         checked.operation = optional_text(terms.operation, 60, "el número de operación");
     return checked;

@@ -5,7 +5,7 @@
 
 namespace orvane {
 
-SaleDetail void_sale(Change& change, const string& uid, const string& reason_given, const optional<bool>& count_holds) {
+SaleDetail void_sale(Change& change, const string& uid, const string& reason_given) {
     string reason = require_text(reason_given, 500, "escribe el motivo de la anulación: queda en la auditoría");
     Sale sale = sale_by_uid(change, uid);
     if (sale.commercial_state == CommercialState::anulada) refuse("la venta ya está anulada");
@@ -13,7 +13,7 @@ SaleDetail void_sale(Change& change, const string& uid, const string& reason_giv
     bool released = false, returned = false;
     if (sale.effected()) {
         released = release_stock(change, sale.doc_type, sale.id) > 0;
-        returned = return_stock(change, sale.doc_type, sale.id, "Anulación de " + sale.number, count_holds);
+        returned = return_stock(change, sale.doc_type, sale.id, "Anulación de " + sale.number);
         auto receivables = change.rows<int64_t>("SELECT id FROM receivables WHERE sale_id = ?1", sale.id);
         change.run("UPDATE receivables SET status = 'anulada' WHERE sale_id = ?1", sale.id);
         void_payments(change, NewPayment::receivable, receivables, reason);

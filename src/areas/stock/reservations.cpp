@@ -2,7 +2,6 @@
 
 #include "areas/stock/movements.hpp"
 #include "base/date.hpp"
-#include "base/seen.hpp"
 
 namespace orvane {
 namespace {
@@ -16,26 +15,6 @@ struct OpenReservation {
     RECORD(product_id, warehouse_id, pending_milli, source_type, source_id, source_line_id, product_name, unit)
 };
 
-struct DispatchedGoods {
-    int64_t qty_milli, unit_cost_e4;
-    RECORD(qty_milli, unit_cost_e4)
-};
-
-// The sale could only expect a cost.
-void cost_dispatched_line(Change& change, const OpenReservation& reservation) {
-    int64_t left_milli = 0;
-    Wide value_e7 = 0;
-    for (auto& goods : change.rows<DispatchedGoods>(
-             "SELECT -qty_milli, cost_e4 FROM costed_movements"
-             " WHERE source_type = ?1 AND source_id = ?2 AND source_line_id = ?3 AND kind = 'salida'",
-             reservation.source_type, reservation.source_id, reservation.source_line_id)) {
-        left_milli += goods.qty_milli;
-        value_e7 += Wide(goods.qty_milli) * goods.unit_cost_e4;
-    }
-    set_sold_cost(change, *reservation.source_line_id, left_milli, value_e7,
-                  is_cost_unknown(change, reservation.product_id));
-}
-
 }  // namespace
 
 void reserve_stock(Change& change, const Reservation& reservation) {
@@ -46,22 +25,17 @@ void reserve_stock(Change& change, const Reservation& reservation) {
         reservation.source_id, reservation.source_line_id, change.now);
 }
 
-Dispatch dispatch_stock(Change& change, int64_t reservation_id, int64_t qty_milli, const optional<string>& date,
-                        const optional<int64_t>& seen_milli) {
+Dispatch dispatch_stock(Change& change, int64_t reservation_id, int64_t qty_milli, const optional<string>& date) {
     auto row = change.row<OpenReservation>(
         "SELECT r.product_id, r.warehouse_id, r.pending_milli, r.source_type, r.source_id,"
         " r.source_line_id, p.name, lower(p.unit_code)"
         " FROM open_reservations r JOIN products p ON p.id = r.product_id WHERE r.id = ?1",
         reservation_id);
     auto open = found(row, "el pedido por despachar");
-    require_seen("lo pendiente de " + open.product_name, open.pending_milli, seen_milli, qty_text);
     if (qty_milli < 1 || qty_milli > open.pending_milli)
         refuse("la cantidad a despachar debe ser mayor que cero y no superar lo pendiente");
     string day = optional_date("la fecha", date).value_or(change.today);
-    StockMovement left{open.product_id,  open.warehouse_id, -qty_milli,          day,       "salida",
-                       open.source_type, open.source_id,    open.source_line_id, "Despacho"};
-    if (stock_balance(change, open.product_id, open.warehouse_id).on_hand_milli < qty_milli &&
-        !is_counted_since(change, left))
+    if (stock_balance(change, open.product_id, open.warehouse_id).on_hand_milli < qty_milli)
         refuse("no hay stock suficiente de {} para despachar: registra la compra o la recepción primero",
                open.product_name);
     int64_t remaining = open.pending_milli - qty_milli;
@@ -69,8 +43,8 @@ Dispatch dispatch_stock(Change& change, int64_t reservation_id, int64_t qty_mill
         "UPDATE stock_reservations SET dispatched_milli = dispatched_milli + ?2,"
         " status = iif(?3 = 0, 'consumida', status), closed_at = iif(?3 = 0, ?4, closed_at) WHERE id = ?1",
         reservation_id, qty_milli, remaining, change.now);
-    move_stock(change, left);
-    if (remaining == 0 && open.source_line_id) cost_dispatched_line(change, open);
+    move_stock(change, {open.product_id, open.warehouse_id, -qty_milli, day, "salida", open.source_type, open.source_id,
+                        open.source_line_id, "Despacho"});
     return {open.source_type, open.source_id, open.product_name, open.unit, remaining};
 }
 

@@ -21,8 +21,7 @@ struct Dispatch {
 };
 
 // The goods leave now, at today's average, as far as they are there. Without a date it is today.
-Dispatch dispatch_stock(Change& change, int64_t reservation_id, int64_t qty_milli, const optional<string>& date,
-                        const optional<int64_t>& seen_milli = nullopt);
+Dispatch dispatch_stock(Change& change, int64_t reservation_id, int64_t qty_milli, const optional<string>& date);
 
 // How many reservations the document still had.
 int64_t release_stock(Change& change, const string& source_type, int64_t source_id);

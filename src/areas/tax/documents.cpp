@@ -1,5 +1,3 @@
-#include "areas/expenses/expenses.hpp"
-#include "areas/purchases/purchases.hpp"
 #include "areas/tax/rcv.hpp"
 #include "areas/tax/tax.hpp"
 #include "base/date.hpp"
@@ -21,12 +19,6 @@ struct StoredDocument {
     RECORD(period, direction, origin, sii_type, folio)
 };
 
-struct OwnPurchase {
-    string number, date;
-    bool expense;
-    RECORD(number, date, expense)
-};
-
 StoredDocument document_to_change(const Change& change, int64_t id) {
     auto row = change.row<StoredDocument>(
         "SELECT period, direction, origin, sii_type, folio FROM tax_documents WHERE id = ?1", id);
@@ -41,11 +33,13 @@ void delete_register(Change& change, const string& period, const string& directi
     change.run("DELETE FROM tax_import_batches WHERE period = ?1 AND direction = ?2", period, direction);
 }
 
-string key_of(uint32_t sii_type, string_view folio, const string& rut) {
-    return fmt::format("{} {} {}", sii_type, plain_code(string(folio)), plain_code(rut));
+string key_of(uint32_t sii_type, string_view folio, string_view rut) {
+    string key = fmt::format("{} {} ", sii_type, folio);
+    std::ranges::copy_if(upper(rut), std::back_inserter(key), [](char one) { return is_digit(one) || one == 'K'; });
+    return key;
 }
 
-// A document counts once: what an F29 has already is left out of the register.
+// A credit counts once: what another month's F29 has is left out of this one's register.
 vector<CountedElsewhere> leave_out_counted(const View& view, const string& period, const string& direction,
                                            vector<RcvRow>& rows) {
     auto known = view.rows<KnownDocument>(
@@ -55,90 +49,26 @@ vector<CountedElsewhere> leave_out_counted(const View& view, const string& perio
     if (direction == "compra") std::ranges::move(own_purchases_before(view, period), std::back_inserter(known));
     map<string, string> months;
     for (auto& one : known) months.try_emplace(key_of(one.sii_type, one.folio, one.rut), one.period);
-    // Those typed in may lack their RUT, and this month's own stay when a register comes.
-    auto side = *find_text<TaxDirection>(direction);
-    std::multimap<string, TypedDocument> typed;
-    for (auto& one : typed_documents(view, side))
-        if (one.line.folio) typed.emplace(key_of(one.line.doc.sii_type, *one.line.folio, ""), one);
-    auto month_of = [&](const RcvRow& row) -> optional<string> {
-        if (!row.folio) return nullopt;
-        auto month = months.find(key_of(row.sii_type, *row.folio, row.counterpart_rut.value_or("")));
-        if (row.counterpart_rut && month != months.end()) return month->second;
-        F29DocView line{.folio = row.folio,
-                        .doc = {.direction = side,
-                                .sii_type = row.sii_type,
-                                .exempt_minor = row.exempt_minor,
-                                .net_minor = row.net_minor,
-                                .tax_minor = row.tax_minor},
-                        .rut = row.counterpart_rut};
-        auto [first, last] = typed.equal_range(key_of(row.sii_type, *row.folio, ""));
-        auto same = std::find_if(first, last, [&](auto& one) { return is_same_document(one.second.line, line); });
-        return same == last ? nullopt : optional(same->second.period);
-    };
     map<string, int64_t> counts;
     std::erase_if(rows, [&](auto& row) {
-        auto month = month_of(row);
-        if (month) ++counts[*month];
-        return month.has_value();
+        if (!row.folio || !row.counterpart_rut) return false;
+        auto month = months.find(key_of(row.sii_type, *row.folio, *row.counterpart_rut));
+        if (month == months.end()) return false;
+        ++counts[month->second];
+        return true;
     });
     vector<CountedElsewhere> left_out;
     vector<string> names;
     for (auto& [month, count] : counts) left_out.emplace_back(month, count), names.push_back(month_name(month));
-    if (rows.empty() && !counts.contains(period))
+    if (rows.empty())
         refuse("todos los documentos de este archivo ya están en el F29 de {}: revisa que sea el registro de {}",
                join(names, ", "), month_name(period));
     return left_out;
 }
 
-void ensure_counted_nowhere(const View& view, const string& period, const F29DocView& given) {
-    for (int away = -months_of_credit; away <= months_of_credit; ++away) {
-        F29View month = draft_of(view, add_months(period, away));
-        for (auto& line : month.docs)
-            if (is_same_document(line, given) && !came_late(month, line))
-                refuse("ese documento ya está en el F29 de {}{}: si es otro, anota su folio, su fecha y su RUT",
-                       month_name(month.period), line.reference ? " (" + *line.reference + ")" : "");
-    }
-}
-
 string_view register_name(const string& direction) { return direction == "venta" ? "ventas" : "compras"; }
 
 }  // namespace
-
-string plain_code(const optional<string>& text) {
-    string code;
-    std::ranges::copy_if(upper(text.value_or("")), std::back_inserter(code),
-                         [](char one) { return is_digit(one) || one == 'K'; });
-    return code.substr(std::min(code.find_first_not_of('0'), code.size()));
-}
-
-// Whoever types one in may leave out its folio, day and RUT. Sales may well be alike.
-bool is_same_document(const F29DocView& one, const F29DocView& other) {
-    auto &doc = one.doc, &other_doc = other.doc;
-    if (doc.direction != other_doc.direction || doc.sii_type != other_doc.sii_type) return false;
-    string rut = plain_code(one.rut), other_rut = plain_code(other.rut);
-    bool has_ruts = !rut.empty() && !other_rut.empty();
-    if (has_ruts && rut != other_rut) return false;
-    bool same_tax = doc.tax_minor == other_doc.tax_minor;
-    bool same_amounts = same_tax && doc.exempt_minor + doc.net_minor == other_doc.exempt_minor + other_doc.net_minor;
-    string folio = plain_code(one.folio), other_folio = plain_code(other.folio);
-    if (!folio.empty() && !other_folio.empty())
-        return folio == other_folio && (has_ruts || (doc.tax_minor != 0 ? same_tax : same_amounts));
-    bool may_share_day = !one.issue_date || !other.issue_date || one.issue_date == other.issue_date;
-    return doc.direction == TaxDirection::compra && may_share_day && same_amounts;
-}
-
-vector<TypedDocument> typed_documents(const View& view, TaxDirection direction) {
-    return view.rows<TypedDocument>(fmt::format("SELECT period, {} FROM tax_documents"
-                                                " WHERE origin = 'manual' AND direction = ?1 ORDER BY period, id",
-                                                document_columns),
-                                    direction);
-}
-
-string some_of(const vector<string>& numbers) {
-    constexpr size_t most = 8;
-    string first = join({numbers.begin(), numbers.begin() + std::min(numbers.size(), most)}, ", ");
-    return numbers.size() > most ? fmt::format("{} y {} más", first, numbers.size() - most) : first;
-}
 
 F29View add_tax_document(Change& change, const string& month, const TaxDocInput& input) {
     string period = open_month(change, month);
@@ -159,15 +89,6 @@ F29View add_tax_document(Change& change, const string& month, const TaxDocInput&
     auto rut = optional_text(input.counterpart_rut, 12, "el RUT");
     auto name = optional_text(input.counterpart_name, 100, "la razón social");
     auto note = optional_text(input.note, 300, "la nota");
-    ensure_counted_nowhere(change, period,
-                           {.folio = folio,
-                            .issue_date = issue_date,
-                            .doc = {.direction = *find_text<TaxDirection>(input.direction),
-                                    .sii_type = input.sii_type,
-                                    .exempt_minor = input.exempt_minor,
-                                    .net_minor = input.net_minor,
-                                    .tax_minor = input.tax_minor},
-                            .rut = rut});
 
     change.run(
         "INSERT INTO tax_documents (period, direction, sii_type, folio, issue_date, counterpart_rut, counterpart_name,"
@@ -197,19 +118,6 @@ F29View set_tax_document_kind(Change& change, int64_t id, const string& kind) {
     change.note("f29.clasificar", "f29", document.period,
                 fmt::format("Clasificó la compra folio {} como {}", document.folio.value_or("s/n"), kind));
     return f29_view(change, document.period);
-}
-
-F29View set_own_purchase_kind(Change& change, const string& uid, const string& kind) {
-    auto own =
-        found(change.row<OwnPurchase>("SELECT number, issue_date, false FROM counted_purchases WHERE uid = ?1 UNION ALL"
-                                      " SELECT number, expense_date, true FROM counted_expenses WHERE uid = ?1",
-                                      uid),
-              "el documento");
-    string period = open_month(change, period_of(own.date));
-    if (!find_text<PurchaseKind>(kind)) refuse("clasificación no válida");
-    (own.expense ? classify_expense : classify_purchase)(change, uid, kind);
-    change.note("f29.clasificar", "f29", period, fmt::format("Clasificó {} como {}", own.number, kind));
-    return f29_view(change, period);
 }
 
 RcvImportResult import_rcv(Change& change, const string& month, const string& direction,

@@ -71,13 +71,13 @@ struct Draft {
             Wide credited = at_rate(pool, *share_ppm);
             box[520] += credited;
             result.said.info(fmt::format("IVA de uso común de {} documento(s):"
-                                         " se acreditan {} de {} según la proporción indicada.",
-                                         pooled_docs, format_pesos(capped(credited)), format_pesos(capped(pool))),
+                                         " se acreditan ${} de ${} según la proporción indicada.",
+                                         pooled_docs, credited, pool),
                              520);
         } else if (pool != 0) {
-            result.said.falta(fmt::format("Hay {} de IVA de uso común:"
+            result.said.falta(fmt::format("Hay ${} de IVA de uso común:"
                                           " indica la proporción con derecho a crédito (la define tu contador).",
-                                          format_pesos(capped(pool))),
+                                          pool),
                               520);
         }
         if (unpooled_docs > 0)
@@ -86,31 +86,14 @@ struct Draft {
                                           " revisa su crédito con tu contador.",
                                           unpooled_docs),
                               520);
-        if (pooled_docs + unpooled_docs == 0 && box[142] > 0 && box[520] > 0 && share_ppm != 1'000'000)
-            result.said.aviso(
-                "Tienes ventas exentas y ninguna compra de uso común: el IVA de lo que sirve a todo tu"
-                " negocio (luz, arriendo…) da crédito solo en parte. Márcalo como «Uso común» en"
-                " «Compras y ventas del mes» → Compras.",
-                520);
-        if (box[142] > 0 && box[525] > 0)
-            result.said.aviso(
-                "Tienes ventas exentas y un activo fijo con todo su IVA como crédito. Si lo usas para ellas,"
-                " cámbialo en «Compras y ventas del mes» → Compras: a «Sin derecho a crédito» si es solo para ellas,"
-                " a «Uso común» si también sirve a las que llevan IVA.",
-                525);
     }
 
     void add_remnant(const F29Remnant& remnant) {
-        if (auto pesos = readjusted(remnant)) {
-            box[504] = *pesos;
-            return;
-        }
-        string own = month_name(remnant.period), next = month_name(add_months(remnant.period, 1));
-        bool has_own = remnant.utm_prev > 0, has_next = remnant.utm_cur > 0;
-        string utm = has_own == has_next
-                         ? fmt::format("{} la UTM de {} y la de {}", has_own ? "Revisa" : "Falta", own, next)
-                         : fmt::format("Falta la UTM de {}", has_own ? next : own);
-        result.said.falta(utm + " para reajustar el remanente.", 504);
+        if (auto pesos = readjusted(remnant)) box[504] = *pesos;
+        else
+            result.said.falta(fmt::format("Falta la UTM de {} o la de {} para reajustar el remanente.",
+                                          month_name(remnant.period), month_name(add_months(remnant.period, 1))),
+                              504);
     }
 
     void settle_vat() {

@@ -1,11 +1,7 @@
 #include "base/month.hpp"
 #include "areas/business/profile.hpp"
 #include "areas/business/settled_months.hpp"
-#include "areas/payroll/payroll.hpp"
-#include "areas/tax/duties.hpp"
 #include "areas/tax/tax.hpp"
-#include "base/date.hpp"
-#include "base/seen.hpp"
 #include "base/text.hpp"
 #include "store/words.hpp"
 
@@ -31,17 +27,12 @@ struct Fees {
 optional<F29Declared> declaration_of(const View& view, const string& period) {
     constexpr auto which = " FROM f29_periods WHERE period = ?1 AND status = 'declarado'";
     auto declared = view.row<F29Declared>(
-        fmt::format("SELECT declared_77, declared_91, declared_folio, declared_at, declared_91, 0{}", which), period);
+        fmt::format("SELECT declared_77, declared_91, declared_folio, declared_at{}", which), period);
     if (declared)
         declared->codes = stored_or_default<F29DeclaredSnapshot>(
                               view.value<optional<string>>(fmt::format("SELECT result_json{}", which), period))
                               .codes;
     return declared;
-}
-
-F29Inputs inputs_of(const View& view, const string& period) {
-    return stored_or_default<F29Inputs>(
-        view.row<string>("SELECT inputs_json FROM f29_periods WHERE period = ?1", period));
 }
 
 // Months that were declared before their profile was kept tell its rate alone.
@@ -67,21 +58,23 @@ F29Source source_of(const View& view, const string& period, TaxDirection directi
 void check_exempt(F29View& month) {
     vector<string> numbers;
     Wide tax = 0;
-    for (auto& line : month.docs)
-        if (line.origin == TaxOrigin::orvane && line.doc.tax_minor > 0 && is_exempt_type(line.doc.sii_type))
-            numbers.push_back(line.reference.value_or("")), tax += line.doc.tax_minor;
+    for (auto& [origin, id, folio, date, counterpart, doc, reference] : month.docs)
+        if (origin == TaxOrigin::orvane && doc.tax_minor > 0 && is_exempt_type(doc.sii_type))
+            numbers.push_back(reference.value_or("")), tax += doc.tax_minor;
     if (!numbers.empty())
         month.checks.push_back({nullopt, aviso,
                                 fmt::format("{} documento(s) exento(s) con IVA por {}, que no entra al borrador:"
                                             " corrige su tipo ({}).",
-                                            numbers.size(), format_pesos(capped(tax)), some_of(numbers))});
+                                            numbers.size(), format_pesos(capped(tax)), join(numbers, ", "))});
 }
 
 void gather_documents(const View& view, F29View& month) {
-    month.docs = view.rows<F29DocView>(fmt::format("SELECT {} FROM tax_documents WHERE period = ?1"
-                                                   " ORDER BY direction DESC, issue_date, sii_type, folio, id",
-                                                   document_columns),
-                                       month.period);
+    month.docs = view.rows<F29DocView>(
+        "SELECT origin, id, folio, issue_date, coalesce(counterpart_name, counterpart_rut), direction, sii_type,"
+        " doc_count, exempt_minor, net_minor, tax_minor, tax_non_rec_minor, common_use_tax_minor, purchase_kind,"
+        " not_of_business, NULL"
+        " FROM tax_documents WHERE period = ?1 ORDER BY direction DESC, issue_date, sii_type, folio, id",
+        month.period);
     month.sources = {source_of(view, month.period, TaxDirection::venta),
                      source_of(view, month.period, TaxDirection::compra)};
     bool own_sales = month.sources[0].source == TaxOrigin::orvane,
@@ -93,8 +86,6 @@ void gather_documents(const View& view, F29View& month) {
     else check_sales_register(view, month);
     if (own_purchases) add_own_purchases(view, month);
     else check_purchase_register(view, month);
-    check_voided_purchases(view, month);
-    count_corrected_once(view, month);
     check_exempt(month);
     if (own_sales || own_purchases)
         month.checks.push_back({nullopt, info,
@@ -141,18 +132,6 @@ void check_fees(const View& view, F29View& month, const Codes& manual) {
                          fees.count, format_pesos(fees.total_minor))});
 }
 
-// Payroll needs each month's UTM too, and so do the F29 of two months.
-void find_utm(const View& view, F29View& month) {
-    auto noted = [&](const string& period, const string& neighbour, auto typed) -> optional<int64_t> {
-        auto payroll = load_indicators(view, period);
-        if (payroll.saved && payroll.indicators.params.utm > 0) return payroll.indicators.params.utm;
-        return inputs_of(view, neighbour).*typed;
-    };
-    string next = add_months(month.period, 1);
-    month.utm_own = noted(month.period, add_months(month.period, -1), &F29Inputs::utm_cur);
-    month.utm_next = noted(next, next, &F29Inputs::utm_prev);
-}
-
 F29CalcInput calc_input(const F29View& month) {
     auto& typed = month.inputs;
     auto& profile = month.profile;
@@ -161,8 +140,7 @@ F29CalcInput calc_input(const F29View& month) {
     for (auto& line : month.docs) input.docs.push_back(line.doc);
     input.ppm = {profile.ppm_rate_ppm, typed.ppm_base_override, typed.ppm_credit, typed.ppm_loss};
     input.remnant = {month.period, typed.remnant_amount.value_or(month.remnant_suggested.value_or(0)),
-                     typed.utm_prev.value_or(month.utm_own.value_or(0)),
-                     typed.utm_cur.value_or(month.utm_next.value_or(0)), profile.utm_decimals};
+                     typed.utm_prev.value_or(0), typed.utm_cur.value_or(0), profile.utm_decimals};
     return input;
 }
 
@@ -188,11 +166,10 @@ void store_inputs(Change& change, const string& period, const F29Inputs& inputs)
         period, to_json(inputs), change.now);
 }
 
-}  // namespace
-
 F29View draft_of(const View& view, const string& period) {
     F29View month{.period = period, .profile = tax_profile(view)};
-    month.inputs = inputs_of(view, month.period);
+    auto typed = view.row<string>("SELECT inputs_json FROM f29_periods WHERE period = ?1", month.period);
+    month.inputs = stored_or_default<F29Inputs>(typed);
     month.declared = declaration_of(view, month.period);
     month.status = month.declared ? TaxFormStatus::declarado : TaxFormStatus::borrador;
     month.due_date = day_of_next_month(month.profile.due_day, month.period);
@@ -204,26 +181,14 @@ F29View draft_of(const View& view, const string& period) {
         month.remnant_suggested = before->declared_77;
         month.remnant_from = previous;
     }
-    month.filed_before = view.row<F29Filed>(
-        "SELECT declared_77, declared_91, declared_folio FROM f29_periods"
-        " WHERE period = ?1 AND status = 'borrador' AND declared_77 IS NOT NULL AND declared_91 IS NOT NULL",
-        month.period);
-    find_utm(view, month);
     gather_documents(view, month);
     F29CalcInput input = calc_input(month);
     add_payroll_tax(view, month, input.manual);
     check_fees(view, month, input.manual);
     month.result = f29_calculate(input);
-    month.expected_minor = month.result.codes[91];
-    if (std::ranges::count(month.result.said.notes, optional(504u), &Note::code) > 0) {
-        input.remnant->utm_prev = input.remnant->utm_cur = 1;  // as it was declared
-        month.expected_minor = f29_calculate(input).codes[91];
-    }
     if (month.declared && month.declared->codes.empty()) month.declared->codes = month.result.codes;
     return month;
 }
-
-namespace {
 
 // Only a declared month hands its remnant on, and one that is still a draft is easily forgotten.
 void look_for_waiting_remnant(const View& view, F29View& month) {
@@ -245,82 +210,11 @@ void look_for_waiting_remnant(const View& view, F29View& month) {
     }
 }
 
-struct Late {
-    vector<string> numbers = {};
-    Wide tax = 0;
-
-    Late(const F29View& month, TaxDirection direction) {
-        for (auto& line : month.docs)
-            if (line.doc.direction == direction && line.doc.tax_minor > 0 && came_late(month, line) &&
-                !std::ranges::count(f29_form().credit_notes, line.doc.sii_type))
-                numbers.push_back(line.reference.value_or("")), tax += line.doc.tax_minor;
-    }
-    string text() const { return fmt::format("{}, con {} de IVA", some_of(numbers), format_pesos(capped(tax))); }
-};
-
-bool lacks_sales(F29View& month) {
-    return !Late(month, TaxDirection::venta).numbers.empty() && month.declared->codes[538] != month.result.codes[538];
-}
-
-// What was noted after its month was declared stands in no declaration.
-void check_late_documents(const View& view, F29View& month) {
-    auto tell = [&](const string& text) { month.checks.push_back({nullopt, aviso, text}); };
-    if (!month.declared) {
-        for (int back = 1; back <= months_of_credit; ++back) {
-            F29View before = draft_of(view, add_months(month.period, -back));
-            if (!before.declared) return;
-            Late bought(before, TaxDirection::compra);
-            if (!bought.numbers.empty())
-                tell(
-                    fmt::format("Anotaste después de declarar {}: {}. Para no perder ese crédito, agrégalo aquí:"
-                                " «Compras y ventas del mes» → Compras → «Agregar a mano», con su folio y su fecha.",
-                                month_name(before.period), bought.text()));
-        }
-        return;
-    }
-    Late sold(month, TaxDirection::venta), bought(month, TaxDirection::compra);
-    if (lacks_sales(month))
-        tell(
-            fmt::format("Documentaste después de declarar: {}. Si no iba en lo que declaraste, rectifica el F29 en"
-                        " sii.cl y reábrelo aquí.",
-                        sold.text()));
-    if (bought.numbers.empty()) return;
-    string open = month.period;
-    do open = add_months(open, 1);
-    while (declaration_of(view, open));
-    tell(fmt::format("Anotaste después de declarar: {}. Ese crédito no está en lo que declaraste. {}", bought.text(),
-                     open <= add_months(month.period, months_of_credit)
-                         ? fmt::format("No reabras este mes: agrégalo a mano en el F29 de {}.", month_name(open))
-                         : "Pregúntale a tu contador cómo recuperarlo."));
-}
-
 }  // namespace
-
-vector<string> months_lacking_sales(const View& view) {
-    constexpr int most_days = 60;
-    auto months = view.rows<string>(
-        "SELECT DISTINCT f.period FROM external_doc_refs x CROSS JOIN f29_periods f ON f.period ="
-        " substr(ifnull(x.issue_date, (SELECT issue_date FROM sales WHERE id = x.sale_id)), 1, 7)"
-        " WHERE x.marked_at >= ?1 AND f.status = 'declarado' AND f.declared_at < x.marked_at",
-        add_days(view.today, -most_days));
-    std::erase_if(months, [&](auto& period) {
-        F29View month = draft_of(view, period);
-        return !lacks_sales(month);
-    });
-    return months;
-}
-
-bool came_late(const F29View& month, const F29DocView& line) {
-    return month.declared && month.declared->at && line.noted_at > month.declared->at;
-}
 
 F29View f29_view(const View& view, const string& month_text) {
     F29View month = draft_of(view, parse_period(month_text));
     look_for_waiting_remnant(view, month);
-    check_late_documents(view, month);
-    check_corrections(view, month);
-    month.is_late = is_f29_late(view, month.period);
-    if (month.declared) find_payment(view, month.period, *month.declared);
     return month;
 }
 
@@ -339,8 +233,7 @@ F29View save_f29_inputs(Change& change, const string& month, const F29Inputs& in
 }
 
 F29View mark_f29_declared(Change& change, const string& month, int64_t declared_77, int64_t declared_91,
-                          const optional<string>& folio, const optional<int64_t>& seen_77,
-                          const optional<int64_t>& seen_91) {
+                          const optional<string>& folio) {
     string period = open_month(change, month);
     if (period_bounds(period).last >= change.today) refuse("solo se declaran meses ya terminados");
     if (!within(declared_77, 0, most_pesos) || !within(declared_91, 0, most_pesos))
@@ -348,30 +241,17 @@ F29View mark_f29_declared(Change& change, const string& month, int64_t declared_
     auto filed_as = optional_text(folio, 30, "el folio");
     F29View draft = f29_view(change, period);
     draft.inputs.kept_profile = draft.profile;
-    auto& codes = draft.result.codes;
-    require_seen("el total del borrador", codes.at(91), seen_91, format_pesos);
-    require_seen("el remanente del borrador", codes.at(77), seen_77, format_pesos);
-    // Filed once more as before, with a draft that says otherwise: what came since is still in no declaration.
-    bool unchanged = draft.filed_before && draft.filed_before->declared_77 == declared_77 &&
-                     draft.filed_before->declared_91 == declared_91 &&
-                     (codes.at(77) != declared_77 || codes.at(91) != declared_91);
     store_inputs(change, period, draft.inputs);
     change.run(
-        "UPDATE f29_periods SET status = 'declarado', result_json = iif(?8, result_json, ?2), declared_77 = ?3,"
-        " declared_91 = ?4, declared_folio = ?5, declared_at = iif(?8, ifnull(declared_at, ?6), ?6), declared_by = ?7,"
-        " updated_at = ?6 WHERE period = ?1",
-        period, to_json(F29DeclaredSnapshot{codes, draft.sources}), declared_77, declared_91, filed_as, change.now,
-        change.user().id, unchanged);
-    if (!unchanged)
-        change.run(
-            "INSERT INTO f29_declarations (period, declared_at, declared_91, last_transfer_id)"
-            " SELECT ?1, ?2, ?3, ifnull(max(id), 0) FROM money_transfers",
-            period, change.now, declared_91);
+        "UPDATE f29_periods SET status = 'declarado', result_json = ?2, declared_77 = ?3, declared_91 = ?4,"
+        " declared_folio = ?5, declared_at = ?6, declared_by = ?7, updated_at = ?6 WHERE period = ?1",
+        period, to_json(F29DeclaredSnapshot{draft.result.codes, draft.sources}), declared_77, declared_91, filed_as,
+        change.now, change.user().id);
     string text = fmt::format("Marcó el F29 como declarado: total {} · remanente {}", format_pesos(declared_91),
                               format_pesos(declared_77));
-    if (int64_t difference = declared_91 - codes.at(91))
+    if (int64_t difference = declared_91 - draft.result.codes.at(91))
         text += " · difiere del borrador en " + format_pesos(difference);
-    change.note("f29.declarar", "f29", period, text, unchanged ? optional("Igual que antes") : nullopt);
+    change.note("f29.declarar", "f29", period, text);
     return f29_view(change, period);
 }
 
@@ -380,8 +260,8 @@ F29View reopen_f29(Change& change, const string& month, const string& reason) {
     if (why.empty()) refuse("indica por qué se reabre");
     F29Inputs inputs = f29_view(change, period).inputs;
     if (inputs.kept_profile && !inputs.kept_profile->ppm_rate_ppm) inputs.kept_profile.reset();  // it lacked its rate
-    if (change.run("UPDATE f29_periods SET status = 'borrador', updated_at = ?2 WHERE period = ?1", period,
-                   change.now) > 0)
+    if (change.run("UPDATE f29_periods SET status = 'borrador', declared_at = NULL, updated_at = ?2 WHERE period = ?1",
+                   period, change.now) > 0)
         store_inputs(change, period, inputs);
     change.note("f29.reabrir", "f29", period, "Reabrió el F29", why);
     return f29_view(change, period);

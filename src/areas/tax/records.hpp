@@ -55,34 +55,15 @@ struct F29DocView {
     optional<int64_t> id;  // of a stored document
     optional<string> folio, issue_date, counterpart;
     F29Doc doc;
-    optional<string> reference;      // the business's own number
-    optional<string> uid;            // of an own purchase or expense, whose kind may be chosen
-    optional<string> rut, noted_at;  // of the counterpart; of an own record
-    RECORD(origin, id, folio, issue_date, counterpart, (flat, doc), reference, uid, (row_only, rut),
-           (row_only, noted_at))
-};
-
-struct F29Payment {
-    string date;  // the last one's
-    int64_t amount_minor = 0;
-    RECORD(date, amount_minor)
+    optional<string> reference;  // the business's own number
+    RECORD(origin, id, folio, issue_date, counterpart, (flat, doc), reference)
 };
 
 struct F29Declared {
     int64_t declared_77, declared_91;
     optional<string> folio, at;
-    int64_t unpaid_minor;
-    int64_t noted_fines_minor;     // as expenses, since it was due
-    Codes codes;                   // the draft of that day
-    optional<F29Payment> payment;  // none was found in the accounts
-    RECORD(declared_77, declared_91, folio, at, unpaid_minor, noted_fines_minor, codes, payment)
-};
-
-// What the user types as he declares, and what he finds again when he reopens the month.
-struct F29Filed {
-    int64_t declared_77, declared_91;
-    optional<string> folio;
-    RECORD(declared_77, declared_91, folio)
+    Codes codes;  // the draft of that day
+    RECORD(declared_77, declared_91, folio, at, codes)
 };
 
 struct F29PeriodSummary {
@@ -109,17 +90,13 @@ struct F29View {
     vector<F29Source> sources;
     vector<F29DocView> docs;
     F29Result result;
-    int64_t expected_minor = 0;  // to be paid, as far as it can be told while a remnant's UTM is missing
     vector<Note> checks;
     optional<F29Declared> declared;
-    optional<F29Filed> filed_before;      // while it is open again
-    optional<int64_t> utm_own, utm_next;  // noted in payroll or in a neighbour's F29
     optional<string> due_date;
-    bool is_late = false;  // undeclared after that day, or after the 20th
     vector<F29PeriodSummary> periods;
     optional<PayrollTax> payroll_tax;
     RECORD(period, status, profile, inputs, remnant_suggested, remnant_from, remnant_waits_in, sources, docs, result,
-           checks, declared, filed_before, utm_own, utm_next, due_date, is_late, periods, payroll_tax)
+           checks, declared, due_date, periods, payroll_tax)
 };
 
 struct CountedElsewhere {

@@ -28,12 +28,8 @@ struct Settled {
 struct PaidPayable {
     string source_type;
     Settled settled;
-    optional<string> expense_number, category, description;
-    RECORD(source_type, settled, expense_number, category, description)
-
-    bool names(string_view beginning) const {
-        return fmt::format(" {}", normalize_match_text(description.value_or(""))).contains(beginning);
-    }
+    optional<string> expense_number, category;
+    RECORD(source_type, settled, expense_number, category)
 };
 
 struct DeclaredPpm {
@@ -93,15 +89,15 @@ struct Year {
     vector<PaidPayable> paid_payables() {
         return view.rows<PaidPayable>(
             "SELECT paid.source_type, coalesce(c.issue_date < ?1, 0),"
-            " coalesce(c.total_minor - c.credit_minor, e.total_minor - e.credit_minor, paid.amount_minor),"
+            " coalesce(c.total_minor - c.credit_minor, e.net_minor, paid.amount_minor),"
             " coalesce(c.total_minor, e.total_minor, paid.amount_minor), paid.amount_minor,"
-            " coalesce(c.currency_code, e.currency_code, 'CLP'), c.rate_e6, e.number, g.name, e.description FROM ("
+            " coalesce(c.currency_code, e.currency_code, 'CLP'), c.rate_e6, e.number, g.name FROM ("
             "  SELECT b.source_type, b.source_id, sum(a.amount_minor) AS amount_minor FROM valid_payments p"
             "  JOIN payment_allocations a ON a.payment_id = p.id JOIN payables b ON b.id = a.payable_id"
             "  WHERE p.direction = 'salida' AND p.payment_date BETWEEN ?1 AND ?2"
             "  GROUP BY b.source_type, b.source_id) paid"
             " LEFT JOIN counted_purchases c ON paid.source_type = 'COM' AND c.id = paid.source_id"
-            " LEFT JOIN counted_expenses e ON paid.source_type = 'GAS' AND e.id = paid.source_id"
+            " LEFT JOIN expenses e ON paid.source_type = 'GAS' AND e.id = paid.source_id"
             " LEFT JOIN expense_categories g ON g.id = e.category_id"
             " LEFT JOIN import_costs k ON paid.source_type = 'IMP' AND k.id = paid.source_id"
             " WHERE k.recoverable_tax IS NOT 1"
@@ -110,17 +106,15 @@ struct Year {
     }
 
     void add_payments() {
-        Wide taxes = 0, fines = 0;
-        for (auto& payable : paid_payables()) {
-            auto& [source_type, settled, expense_number, category, description] = payable;
+        Wide taxes = 0;
+        for (auto& [source_type, settled, expense_number, category] : paid_payables()) {
             if (source_type == "COM") record(settled.earlier ? 1818 : 1409, settled.without_vat(), "pagos de compras");
             if (source_type == "IMP") record(1409, settled.paid_minor, "costos de importación pagados");
             if (source_type != "GAS") continue;
             uint32_t code = expense_code(category.value_or(""));
             auto pesos = settled.without_vat();
             if (!record(code, pesos, "pagos de gastos")) continue;
-            if (code == 1424 && (payable.names(" multa") || payable.names(" interes"))) fines += *pesos;
-            else if (code == 1424 && fold(category.value_or("")).contains("impuesto")) taxes += *pesos;
+            if (code == 1424 && fold(category.value_or("")).contains("impuesto")) taxes += *pesos;
             if (code == 1411)
                 check(aviso, fmt::format("El gasto {} está en la categoría Remuneraciones:"
                                          " si esa persona tiene liquidación en ORVANE, se estaría contando dos veces."
@@ -132,11 +126,6 @@ struct Year {
                   fmt::format("El código 1424 incluye {} pagados en impuestos: el IVA y los PPM de tus F29 no son"
                               " gasto. Descuéntalos del monto usado.",
                               format_pesos(capped(taxes))));
-        if (fines != 0)
-            check(aviso,
-                  fmt::format("El código 1424 incluye {} de multas e intereses. Si son del fisco, descuéntalos del"
-                              " monto usado y anótalos en el código 1422.",
-                              format_pesos(capped(fines))));
         if (unconverted > 0)
             check(aviso, fmt::format("{} cobro(s) o pago(s) en moneda extranjera sin tipo de cambio no se incluyeron.",
                                      unconverted));
@@ -154,17 +143,13 @@ struct Year {
     // A month's contributions and tax are paid in the month after it.
     void add_payroll() {
         string december = fmt::format("{}-12", facts.year);
-        int64_t unreadable = 0;
-        for (auto& payslip : costs_of_or_paid_in(view, add_months(december, -12), december)) {
-            if (!payslip.net_paid_minor) {
-                ++unreadable;
-                continue;
-            }
-            if (holds(payslip.pay_date)) record(1411, *payslip.net_paid_minor, "liquidaciones pagadas");
+        auto payslips = payslips_of_or_paid_in(view, add_months(december, -12), december);
+        for (auto& payslip : payslips.readable) {
+            if (holds(payslip.pay_date)) record(1411, payslip.net_paid(), "liquidaciones pagadas");
             if (holds(add_months(payslip.period, 1)))
-                record(1411, *payslip.contributions_minor, "cotizaciones e impuesto enterados");
+                record(1411, payslip.contributions(), "cotizaciones e impuesto enterados");
         }
-        if (auto left_out = unreadable_left_out(unreadable, "del F22")) check(aviso, *left_out);
+        if (auto left_out = payslips.left_out("del F22")) check(aviso, *left_out);
         if (view.value<bool>("SELECT EXISTS (SELECT 1 FROM payslips WHERE status = 'emitida')"))
             check(info,
                   "Remuneraciones (1411):"
@@ -184,7 +169,7 @@ struct Year {
         auto day = view.value<optional<string>>(
             "SELECT min(day) FROM (SELECT min(issue_date) AS day FROM counted_sales"
             " UNION ALL SELECT min(issue_date) FROM counted_purchases"
-            " UNION ALL SELECT min(expense_date) FROM counted_expenses"
+            " UNION ALL SELECT min(expense_date) FROM expenses WHERE status = 'registrado'"
             " UNION ALL SELECT min(period) FROM tax_documents)");
         facts.first_month = day ? period_of(*day) : "none yet";
     }

@@ -203,8 +203,7 @@ private:
                                                    {"due_date", add_days(shop.today, 30)}}}});
         if (shop.chance(1))
             return shop.later(int(shop.between(0, 3)), [=, this] {
-                shop.call("void_sale",
-                          {{"uid", uid}, {"reason", "El cliente devolvió la compra"}, {"countHolds", false}});
+                shop.call("void_sale", {{"uid", uid}, {"reason", "El cliente devolvió la compra"}});
             });
         if (credit) collect(uid, sale.at("total_minor").as_int64());
         if (customer && shop.chance(4)) ship(uid);
@@ -295,8 +294,7 @@ private:
     void register_invoice(object input) {
         input["issue_date"] = shop.today;
         input["receive_stock"] = !input.contains("order_uid");
-        auto is_taxed = [](const json::value& line) { return line.at("taxable").as_bool(); };
-        input["doc_kind"] = std::ranges::any_of(input["lines"].as_array(), is_taxed) ? "Factura" : "Factura exenta";
+        input["doc_kind"] = "Factura";
         input["doc_number"] = std::to_string(++folios["proveedor"]);
         json::value purchase = shop.call("register_purchase", {{"input", input}});
         if (shop.chance(1)) {

@@ -1,6 +1,5 @@
 import { AppWindow, Check, ChevronsUpDown, Plus } from "lucide-react";
 import { useState } from "react";
-import { aboutCompany, useNameQuestion } from "../areas/business/same-name";
 import { choices, PROFILE_LABELS } from "../base";
 import type { CompanyProfile, CompanyRef } from "../base/api";
 import { call } from "../core/backend";
@@ -59,7 +58,7 @@ export function BusinessSwitcher() {
               <span className="company-dot" data-accent={accent(company)} />
               <span>
                 <strong>{company.name}</strong>
-                <small>{aboutCompany(company, info.companies)}</small>
+                <small>Perfil {PROFILE_LABELS[company.profile]}</small>
               </span>
               {company.uid === session.company.uid && <Check size={16} aria-label="Abierta" />}
             </button>
@@ -87,36 +86,28 @@ function AddBusinessDialog({ onClose }: { onClose(): void }) {
   const { created } = useSession();
   const [name, setName] = useState("");
   const [profile, setProfile] = useState<CompanyProfile>("negocio");
-  const naming = useNameQuestion();
-  const create = async () => {
-    await naming.ask(name);
-    created(await call("create_company", { name: name.trim(), profile }));
-  };
   return (
-    <>
-      <FormDialog
-        title="Agregar empresa"
-        action="Crear empresa"
-        busyAction="Creando…"
-        disabled={!name.trim()}
-        onClose={onClose}
-        onSave={create}
-      >
-        <p className="muted">
-          Cada empresa guarda sus datos por separado y cifrados en este computador. Después podrás tener una abierta en
-          cada ventana.
-        </p>
-        <TextField
-          label="Nombre de la empresa"
-          placeholder="Ej. Comercial Los Robles"
-          value={name}
-          onChange={setName}
-          maxLength={200}
-          autoFocus
-        />
-        <Segmented<CompanyProfile> label="Perfil" options={PROFILE_CHOICES} value={profile} onChange={setProfile} />
-      </FormDialog>
-      {naming.dialog}
-    </>
+    <FormDialog
+      title="Agregar empresa"
+      action="Crear empresa"
+      busyAction="Creando…"
+      disabled={!name.trim()}
+      onClose={onClose}
+      onSave={async () => created(await call("create_company", { name: name.trim(), profile }))}
+    >
+      <p className="muted">
+        Cada empresa guarda sus datos por separado y cifrados en este computador. Después podrás tener una abierta en
+        cada ventana.
+      </p>
+      <TextField
+        label="Nombre de la empresa"
+        placeholder="Ej. Comercial Los Robles"
+        value={name}
+        onChange={setName}
+        maxLength={200}
+        autoFocus
+      />
+      <Segmented<CompanyProfile> label="Perfil" options={PROFILE_CHOICES} value={profile} onChange={setProfile} />
+    </FormDialog>
   );
 }

@@ -9,7 +9,6 @@ import { applyAccent, useLoad } from "../ui";
 import { DemoStrip } from "./demo-strip";
 import { Guard } from "./guard";
 import { SearchPalette } from "./palette";
-import { readAhead } from "./read-ahead";
 import { Sidebar, useSidebar } from "./sidebar";
 import { TopBar } from "./top-bar";
 import { UnknownPage } from "./unknown-page";
@@ -21,7 +20,6 @@ export function AppFrame() {
     can,
   } = useSession();
   const logo = useBusinessLook(company.uid);
-  const areas = useAreas();
   const [searching, setSearching] = useState(false);
   const sidebar = useSidebar();
   const [place, setPlace] = useState<string>();
@@ -34,9 +32,6 @@ export function AppFrame() {
   useEffect(() => {
     call("set_window_title", { title: `ORVANE ERP — ${company.name}` }).catch(() => {});
   }, [company.name]);
-
-  const read = useEffectEvent(() => readAhead(areas, can));
-  useEffect(() => read(), []);
 
   return (
     <div className="frame">

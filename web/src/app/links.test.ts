@@ -76,16 +76,6 @@ test("what people type into the palette finds its place", () => {
     usuarios: "/config/usuarios",
     stock: "/inventario?tab=existencias",
     bodega: "/inventario?tab=bodegas",
-    retiro: "/dinero?tab=cuentas&traspaso=Retiros%20del%20dueño",
-    "sacar plata": "/dinero?tab=cuentas&traspaso=Retiros%20del%20dueño",
-    "anotar préstamo": "/dinero?tab=cuentas&traspaso=Préstamos%20recibidos&entra=1",
-    "cuota préstamo": "/dinero?tab=cuentas&traspaso=Préstamos%20recibidos",
-    arqueo: "/dinero?tab=cuentas",
-    "cuadrar caja": "/dinero?tab=cuentas",
-    "pagar impuestos": "/dinero?tab=cuentas&traspaso=Sueldos%20e%20impuestos",
-    honorarios: "/gastos?tab=registro&nuevo=1",
-    devolución: "/ventas",
-    "agregar trabajador": "/remuneraciones?tab=personas&nueva=trabajador",
   }))
     expect(found(typed), typed).toContain(path);
   expect(found("utilidad")).toEqual([]);

@@ -1,7 +1,6 @@
 import { Check, Copy, KeyRound, Lock, type LucideIcon, Printer, ShieldCheck, WifiOff } from "lucide-react";
 import { useState } from "react";
 import { PROFILE_TEXTS, ProfileCards } from "../areas/business/profile-cards";
-import { useNameQuestion } from "../areas/business/same-name";
 import type { CompanyCreated, CompanyProfile } from "../base/api";
 import { backend, call } from "../core/backend";
 import { Button, Checkbox, Notice, Problem, submits, TextField, useAction } from "../ui";
@@ -25,11 +24,7 @@ export function NewBusinessPage({
 }) {
   const [name, setName] = useState("");
   const [profile, setProfile] = useState<CompanyProfile>("emprendedor");
-  const naming = useNameQuestion();
-  const create = useAction(async () => {
-    await naming.ask(name);
-    onCreated(await call("create_company", { name, profile }));
-  });
+  const create = useAction(async () => onCreated(await call("create_company", { name, profile })));
   const explore = useAction(async () => onExplore?.());
 
   return (
@@ -84,7 +79,6 @@ export function NewBusinessPage({
           )}
         </footer>
       </form>
-      {naming.dialog}
     </main>
   );
 }

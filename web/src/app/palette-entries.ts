@@ -18,8 +18,6 @@ const GROUPS: Record<string, string> = {
   venta: "Ventas",
   cotizacion: "Cotizaciones",
   orden_compra: "Órdenes de compra",
-  compra: "Compras",
-  gasto: "Gastos",
   documento: "Documentos",
 };
 

@@ -1,8 +1,6 @@
 import { LockKeyhole } from "lucide-react";
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { sinceIfTwin } from "../areas/business/same-name";
 import { NewPasswordFields } from "../areas/security/new-password";
-import { joined } from "../base";
 import type { CompanyRef, SessionInfo } from "../base/api";
 import { call } from "../core/backend";
 import { anyUnsaved, useUnsaved, whenLeaving, withdrawQuestion } from "../core/unsaved";
@@ -21,9 +19,9 @@ interface SignInProps {
 
 export function SignInPage({ session, companies, idle, open, onSignedIn }: SignInProps) {
   const users = session.login_users.map(([username = "", name = ""]) => ({ value: username, label: name }));
-  const [chosen, setUsername] = useState<string>();
-  const listed = (username?: string) => users.find(({ value }) => value === username);
-  const username = (listed(chosen) ?? listed(session.user?.username) ?? users[0])?.value ?? "";
+  const [username, setUsername] = useState(
+    (users.find(({ value }) => value === session.user?.username) ?? users[0])?.value ?? "",
+  );
   const [forgotten, setForgotten] = useState(false);
   // On a locked screen only its own user finds his work again.
   const form = {
@@ -48,10 +46,7 @@ export function SignInPage({ session, companies, idle, open, onSignedIn }: SignI
             label="Negocio"
             value={session.company.uid}
             onChange={open}
-            options={companies.map(company => ({
-              value: company.uid,
-              label: joined(" · ", company.name, sinceIfTwin(company, companies)),
-            }))}
+            options={companies.map(({ uid, name }) => ({ value: uid, label: name }))}
           />
         )}
         {user}

@@ -1,6 +1,6 @@
 import { Plus, RotateCcw } from "lucide-react";
 import { useState } from "react";
-import { aboutCompany } from "../areas/business/same-name";
+import { PROFILE_LABELS } from "../base";
 import type { AppInfo, CompanyCreated } from "../base/api";
 import { call } from "../core/backend";
 import { Button, Notice, Problem, Row, submits, TwoLines, useAction } from "../ui";
@@ -63,7 +63,7 @@ export function StartErrorPage({ error, info, uid, open, onCreated }: StartError
               .filter(other => other !== company)
               .map(other => (
                 <Row key={other.uid} onClick={() => open(other.uid)}>
-                  <TwoLines main={other.name} sub={aboutCompany(other, info.companies)} />
+                  <TwoLines main={other.name} sub={`Perfil ${PROFILE_LABELS[other.profile]}`} />
                 </Row>
               ))}
           </div>

@@ -5,7 +5,7 @@ import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { SessionInfo } from "../base/api";
 import { AreasProvider } from "../core/area";
-import { BackendError, call, type Handlers, SAVED_ELSEWHERE } from "../core/backend";
+import { BackendError, call, type Handlers } from "../core/backend";
 import { fakeBackend } from "../core/fake";
 import { linkPath } from "../core/paths";
 import { Link } from "../core/router";
@@ -136,15 +136,6 @@ test("a sale that is typed is kept behind the lock, and only given up after a qu
   await act(() => refresh()); // as a long restore does at its end
   expect(field("Detalle")).not.toBeNull();
   expect(anyUnsaved()).toBe(true); // so the window asks before it closes
-
-  const users = () => document.querySelector(".lock-screen .field:nth-child(2) select")!.textContent;
-  expect(users()).toBe("AnaRosa");
-  answers.session_info = () => ({ ...session("a", null), login_users: [["ana", "Ana"]] });
-  await act(async () => void dispatchEvent(new Event(SAVED_ELSEWHERE)));
-  expect(users()).toBe("Ana");
-  answers.session_info = () => session("a", null);
-  await act(async () => void dispatchEvent(new Event(SAVED_ELSEWHERE)));
-  expect(users()).toBe("AnaRosa"); // who was let in again finds his name
 
   const asked = () => document.body.textContent!.includes("Lo que Rosa dejó sin guardar se perderá.");
   const choose = (place: number, value: string) =>

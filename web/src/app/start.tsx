@@ -1,7 +1,7 @@
 import { Activity, useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { AppInfo, CompanyCreated, SessionInfo } from "../base/api";
-import { backend, call, errorText, SAVED_ELSEWHERE, SCREEN_FIRST_MS, SESSION_DOUBTED } from "../core/backend";
+import { backend, call, errorText, onSessionDoubted, SCREEN_FIRST_MS } from "../core/backend";
 import { navigate } from "../core/router";
 import { SessionProvider } from "../core/session";
 import { whenLeaving } from "../core/unsaved";
@@ -49,14 +49,13 @@ async function openBusiness(wanted?: string) {
   return start;
 }
 
-/** Reads the session again when it is in doubt, and once the audit log is proven: after the first screen stands. */
+/**
+ * Reads the session again when a refusal puts it in doubt, and once the audit log is proven,
+ * which waits until the first screen stands.
+ */
 function useSessionKeptTrue(session: SessionInfo | undefined, readAgain: () => unknown) {
   const doubted = useEffectEvent(() => void readAgain());
-  useEffect(() => {
-    const hear = () => doubted();
-    addEventListener(SESSION_DOUBTED, hear);
-    return () => removeEventListener(SESSION_DOUBTED, hear);
-  }, []);
+  useEffect(() => onSessionDoubted(() => doubted()), []);
 
   const unproven = session?.audit ? undefined : session;
   useEffect(() => {
@@ -90,12 +89,6 @@ export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
     [],
   );
   useSessionKeptTrue(session, refresh);
-  // Whoever may sign in is listed as it is now, also while something unsaved waits under the sign-in page.
-  const signingIn = !!session && (!session.user || !!locked);
-  useEffect(() => {
-    if (signingIn) addEventListener(SAVED_ELSEWHERE, refresh);
-    return () => removeEventListener(SAVED_ELSEWHERE, refresh);
-  }, [signingIn, refresh]);
   // Who takes over from another user begins at home, not on a page that may be closed to him.
   const worker = useRef<string>(null);
   if (session?.user) worker.current = session.user.uid;

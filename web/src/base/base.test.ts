@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import lines from "../../../tests/cases/lines.json";
 import * as base from ".";
-import { drawnCases } from "./drawn-cases";
 
 type Case = readonly [...args: unknown[], result: unknown];
 function table(name: string, work: (...args: never[]) => unknown, cases: readonly Case[]) {
@@ -10,32 +9,12 @@ function table(name: string, work: (...args: never[]) => unknown, cases: readonl
   });
 }
 
-interface Figures {
-  qty_milli: number;
-  unit_minor: number;
-  gross_minor?: number | null;
-  discount_ppm: number;
-  taxable: boolean;
-}
-const amountsOf = (lines: Figures[], rate_ppm: number | null) =>
-  base.documentAmounts(
-    lines.map(({ unit_minor: unit_price_minor, gross_minor: gross_price_minor, ...line }) => ({
-      ...line,
-      unit_price_minor,
-      gross_price_minor,
-    })),
-    rate_ppm,
-  );
-
 // What the program calculates too; it runs the same cases.
-test.each(lines)("a document: $why", ({ rate_ppm, lines, totals }) => {
-  const amounts = lines.map(({ net_minor, discount_minor }) => ({ net_minor, discount_minor }));
-  expect(amountsOf(lines, rate_ppm)).toEqual({ lines: amounts, totals });
-});
-
-test("drawn documents add up as in the program", async () => {
-  const cases = await drawnCases<{ lines: Figures[]; vat_ppm: number | null }, unknown>("document");
-  for (const { input, result } of cases) expect(amountsOf(input.lines, input.vat_ppm)).toEqual(result);
+test.each(lines)("documentTotals: $why", ({ rate_ppm, lines, totals }) => {
+  const typed = lines.map(({ unit_minor, ...line }) => ({ ...line, unit_price_minor: unit_minor }));
+  expect(base.documentTotals(typed, rate_ppm)).toEqual(totals);
+  for (const line of typed)
+    expect(base.lineAmounts(line)).toMatchObject({ net: line.net_minor, discount: line.discount_minor });
 });
 
 table("mulDiv rounds halves away from zero", (tenths: number) => base.mulDiv(tenths, 1, 10), [
@@ -190,50 +169,3 @@ table("plainDecimal", base.plainDecimal, [
   [1500, 0, "1500"],
 ]);
 table("normalizeText", base.normalizeText, [["  ÑUÑOA   Árbol ", "nunoa arbol"]]);
-
-test("a document with a price that was typed with VAT reads so in all its lines, at its own rate", () => {
-  const line = { qty_milli: 2000, discount_ppm: 0, taxable: true, gross_price_minor: null as number | null };
-  const lines = [
-    { ...line, unit_price_minor: 29_412, gross_price_minor: 35_000, qty_milli: 1000 },
-    { ...line, unit_price_minor: 6_990 },
-    { ...line, unit_price_minor: 60, qty_milli: 1000 },
-    { ...line, unit_price_minor: 500, taxable: false },
-  ];
-  const { lines: amounts, totals } = base.documentAmounts(lines, 190_000);
-  const stored = lines.map((line, at) => ({ ...line, ...amounts[at]! }));
-  const read = (rate_ppm: number | null, rows = stored) =>
-    base.readableLines(rows, totals.total_minor, rate_ppm).lines.map(({ price, total }) => [price, total]);
-  const withVat = [
-    [35_000, 35_000],
-    [8_318, 16_636],
-    [71, 72],
-    [500, 1000],
-  ]; // to the peso, as the sum says
-  expect(read(190_000)).toEqual(withVat);
-  expect(withVat.reduce((sum, [, total]) => sum + total!, 0)).toBe(totals.total_minor);
-  const withoutVat = [
-    [29_412, 29_412],
-    [6_990, 13_980],
-    [60, 60],
-    [500, 1000],
-  ];
-  expect([read(200_000), read(null)]).toEqual([withoutVat, withoutVat]);
-});
-
-test("what two windows changed of a list is merged row by row, and a price stays whole", () => {
-  const row = (key: number, changed = {}) => ({
-    ...{ key, qty_milli: 1000, unit_price_minor: 1000, gross_price_minor: null as number | null, taxable: true },
-    ...changed,
-  });
-  const opened = [row(1), row(2), row(3), row(4)];
-  const typed = [row(1, { unit_price_minor: 900 }), row(3, { qty_milli: 2000 }), row(5)];
-  const stored = [row(6), row(1, { gross_price_minor: 1190, taxable: false }), row(2, { qty_milli: 3000 }), row(4)];
-  expect(base.merge(stored, typed, opened)).toEqual([
-    row(6),
-    row(1, { unit_price_minor: 900, taxable: false }),
-    row(2, { qty_milli: 3000 }), // taken away here, but changed there
-    row(3, { qty_milli: 2000 }), // and the other way round
-    row(5),
-  ]);
-  expect(base.merge(["ver", "crear"], ["ver", "anular"], ["ver"])).toEqual(["ver", "crear", "anular"]);
-});

@@ -1,4 +1,4 @@
-import { present, type Some } from "./lists";
+import type { Some } from "./lists";
 import { currencyDecimals } from "./parse";
 
 // Every amount, quantity, rate and date of the page passes through here.
@@ -174,9 +174,3 @@ export const lastDayOf = (month: string) => addDays(`${addMonths(month, 1)}-01`,
 
 /** The parts that exist, as one line. */
 export const joined = (separator: string, ...parts: Some<string>) => parts.filter(Boolean).join(separator);
-
-/** What follows "sin": "sueldos, materiales ni mermas". */
-export function neither(...parts: Some<string>) {
-  const named = present(parts);
-  return joined(" ni ", named.slice(0, -1).join(", "), named.at(-1));
-}

@@ -3,6 +3,5 @@ export * from "./format";
 export * from "./keys";
 export * from "./labels";
 export * from "./lists";
-export * from "./merge";
 export * from "./notes";
 export * from "./parse";

@@ -7,10 +7,6 @@ export const sumOf = <Item>(items: readonly Item[], amount: (item: Item) => numb
 export type Some<Item> = readonly (Item | false | null | undefined)[];
 export const present = <Item>(items: Some<Item>) => items.filter(item => !!item) as Item[];
 
-/** A row that was chosen, as the list has it now. */
-export const newest = <Row extends object>(rows: readonly Row[], chosen: Row, key: keyof Row) =>
-  rows.find(row => row[key] === chosen[key]) ?? chosen;
-
 /** The groups stand in the order in which they first appear. */
 export function groupBy<Item, Key>(items: readonly Item[], keyOf: (item: Item) => Key) {
   const groups = new Map<Key, Item[]>();

@@ -15,8 +15,6 @@ export interface Area {
   settings?: SettingsEntry[];
   /** Tabs for the screens that several areas fill, and the numbers beside their labels by the tab's value. */
   screens?: { [Screen in SharedScreen]?: { tabs: AreaTab[]; counts?(): Promise<Record<string, number>> } };
-  /** The question for which its pages read most of the file, asked while nobody waits. */
-  ahead?: { right: Right; read(): Promise<unknown> };
   /** Stands in the top bar, before the user's menu. */
   TopBarItem?: ComponentType;
 }

@@ -3,8 +3,7 @@ import type { Commands } from "../base/api";
 /** All contact with the outside. The desktop program, the demonstration and a test's fake are three of them. */
 export interface Backend {
   kind: "desktop" | "demo";
-  /** If another window has changed since what `shown` is, the back end refuses. */
-  call<Name extends Command>(name: Name, args: Args<Name>, shown?: Shown): Promise<Answer<Name>>;
+  call<Name extends Command>(name: Name, args: Args<Name>): Promise<Answer<Name>>;
   /** Null when the user closes the dialog. */
   choosePlace(question: PlaceQuestion): Promise<Place | null>;
   /** A file that the page reads by itself. `accept` as in a file input: ".csv,.txt". */
@@ -12,8 +11,6 @@ export interface Backend {
   /** Prints what the page shows to paper; a PDF is proposed under `name`. Answers once the pages have left. */
   print(name: string): Promise<void>;
   copy(text: string): Promise<void>;
-  /** The program's window keeps its clicks as long as what was typed before them is not in its place. */
-  holdClicks?(hold: boolean): void;
   /** What this computer remembers, for all its windows. */
   stored(): Promise<Stored>;
   /** Changes only the given keys, so that two windows don't undo each other. Answers the whole. */
@@ -21,9 +18,6 @@ export interface Backend {
   /** A legal figure from a package of rules, and where it is from. The desktop program has no package. */
   ruleValue?(code: string): { value: number; source: string } | null;
 }
-
-/** A record that an earlier call answered, alone or in a list. */
-export type Shown = object | null | undefined;
 
 export type Command = keyof Commands;
 export type Answer<Name extends Command> = Commands[Name]["answer"];
@@ -56,9 +50,6 @@ export class BackendError extends Error {
   }
 }
 
-/** What the user decided by is no longer so. He may decide the same again, once he has read it. */
-export const isOutdated = (error: unknown) => error instanceof BackendError && error.code === "cambiado";
-
 /** What the web view says, in English, of a chosen file that is gone or may not be read. */
 const isFileError = (error: unknown) =>
   error instanceof DOMException && ["NotFoundError", "NotReadableError"].includes(error.name);
@@ -76,43 +67,24 @@ export function setBackend(next: Backend) {
   backend = next;
 }
 
-type Decision =
-  "save" | "update" | "rename" | "set" | "mark" | "convert" | "effect" | "issue" | "emit" | "void" | "close" | "reopen";
-
-/** These must name the record that they replace, null if it is new, or whose state they decide as the user sees it. */
-type Saving = Exclude<
-  Extract<Command, `${Decision}_${string}`>,
-  "save_report_file" | "set_business_logo" | "set_password" | "set_rate" | "set_window_title"
->;
-
 /** Commands without arguments are called by their name alone. */
-type Given<Name extends Command> = Name extends Saving
-  ? [args: Args<Name>, shown: Shown]
-  : {} extends Args<Name>
-    ? [args?: Args<Name>, shown?: Shown]
-    : [args: Args<Name>, shown?: Shown];
+type Given<Name extends Command> = {} extends Args<Name> ? [args?: Args<Name>] : [args: Args<Name>];
 
-export async function call<Name extends Command>(name: Name, ...[args, shown]: Given<Name>): Promise<Answer<Name>> {
+export async function call<Name extends Command>(name: Name, ...[args]: Given<Name>): Promise<Answer<Name>> {
   try {
-    return await backend.call(name, args ?? ({} as Args<Name>), shown);
+    return await backend.call(name, args ?? ({} as Args<Name>));
   } catch (error) {
-    if (isOutdated(error)) tellChangedElsewhere();
-    if (error instanceof BackendError && ["inicio_sesion", "sin_permiso"].includes(error.code))
-      dispatchEvent(new Event(SESSION_DOUBTED));
+    if (error instanceof BackendError && ["inicio_sesion", "sin_permiso"].includes(error.code)) sessionDoubted?.();
     throw error;
   }
 }
 
-/** The program's window tells it at once, for what may follow also while the user is typing. */
-export const SAVED_ELSEWHERE = "orvane:saved-elsewhere";
-/** What the screens show is old: they read it again. */
-export const CHANGED_ELSEWHERE = "orvane:changed-elsewhere";
-/** Who works here, and what he may do, is read again. */
-export const SESSION_DOUBTED = "orvane:session-doubted";
+let sessionDoubted: (() => void) | undefined;
 
-/** Another window has changed something, and that may be anything. */
-export function tellChangedElsewhere() {
-  for (const name of [CHANGED_ELSEWHERE, SESSION_DOUBTED]) dispatchEvent(new Event(name));
+/** `listener` hears of a refusal for who the user is: another window may have changed that. */
+export function onSessionDoubted(listener: () => void) {
+  sessionDoubted = listener;
+  return () => void (sessionDoubted = undefined);
 }
 
 /** The program answers one call at a time, so a new screen gets this long for its own before anything else asks. */

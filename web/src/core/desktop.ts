@@ -1,6 +1,6 @@
-import { type Backend, BackendError, type Place, SAVED_ELSEWHERE, tellChangedElsewhere } from "./backend";
+import { type Backend, BackendError, type Place } from "./backend";
 import { pickFile } from "./pick-file";
-import { anyDecision, anyUnsaved, whenLeaving } from "./unsaved";
+import { anyUnsaved, whenLeaving } from "./unsaved";
 
 declare global {
   interface Window {
@@ -8,7 +8,7 @@ declare global {
   }
 }
 
-type Reply<T> = { ok: T; entry?: number } | { refused: string | { code: string; message: string } };
+type Reply<T> = { ok: T } | { refused: string | { code: string; message: string } };
 
 const shell = window.webkit?.messageHandlers?.orvane;
 export const inProgram = !!shell;
@@ -23,26 +23,13 @@ const ahead = (shell ? post<[question: string, Reply<never>][]>("ahead") : Promi
   "ok" in reply ? reply.ok : [],
 );
 
-/** Which entry of the audit log an answer, and each record in it, was the last to know of. */
-const entries = new WeakMap<object, number>();
-
-function note(answer: unknown, entry: number) {
-  if (!(answer instanceof Object)) return;
-  entries.set(answer, entry);
-  for (const record of Array.isArray(answer) ? answer : Object.values(answer).flat())
-    if (record instanceof Object) entries.set(record, entry);
-}
-
 async function ask<T>(message: object): Promise<T> {
   const question = JSON.stringify(message);
   const answers = await ahead;
   const [expected, answer] = answers.shift() ?? [];
   if (expected !== question) answers.length = 0; // any other question could make the remaining answers old ones
   const reply: Reply<T> = expected === question ? answer! : await post(question);
-  if ("ok" in reply) {
-    if (reply.entry !== undefined) note(reply.ok, reply.entry);
-    return reply.ok;
-  }
+  if ("ok" in reply) return reply.ok;
   if (typeof reply.refused === "string") throw new BackendError("interno", reply.refused);
   throw new BackendError(reply.refused.code, reply.refused.message);
 }
@@ -53,17 +40,6 @@ addEventListener("orvane:close", event => {
   event.preventDefault();
   whenLeaving(() => ask({ shell: "close" }));
 });
-
-// What this window shows follows the others, unless its user is changing it or deciding by it: then saving tells him.
-let behind = false;
-addEventListener(SAVED_ELSEWHERE, () => {
-  if (!behind) follow();
-});
-function follow() {
-  behind = document.hidden || anyUnsaved() || anyDecision();
-  if (behind) setTimeout(follow, 1000);
-  else tellChangedElsewhere();
-}
 
 // A link from another window would open here in the page's place, without a question.
 for (const moment of ["dragenter", "dragover"] as const)
@@ -78,12 +54,8 @@ const paths = new WeakMap<Place, string>();
 /** The program whose window shows this page. */
 export const desktop: Backend = {
   kind: "desktop",
-  call: (name, args: { path?: Place } & object, shown) =>
-    ask({
-      call: name,
-      args: { ...args, path: args.path && paths.get(args.path) },
-      shown: shown ? entries.get(shown) : undefined,
-    }),
+  call: (name, args: { path?: Place } & object) =>
+    ask({ call: name, args: { ...args, path: args.path && paths.get(args.path) } }),
 
   async choosePlace(question) {
     const { title, filters = [] } = question;
@@ -100,7 +72,6 @@ export const desktop: Backend = {
   pickFile,
   print: name => ask({ shell: "print", args: { name } }),
   copy: text => navigator.clipboard.writeText(text),
-  holdClicks: hold => void (shell && post(JSON.stringify({ shell: "hold_clicks", args: { hold } }))),
   stored: () => ask({ shell: "prefs" }),
   store: change => ask({ shell: "save_prefs", args: change }),
 };

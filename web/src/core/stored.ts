@@ -1,5 +1,4 @@
-import { useLayoutEffect, useState } from "react";
-import { useExpect } from "./arrival";
+import { useEffect, useState } from "react";
 import { backend } from "./backend";
 import { useSession } from "./session";
 
@@ -12,14 +11,7 @@ type Plain = Record<string, string | number | boolean | null>;
 export function useStored<Values extends { [Key in keyof Values]: Plain[string] }>(name: string, defaults: Values) {
   const prefix = `${name}.${useSession().session.company.uid}.`;
   const [found, setFound] = useState<Record<string, unknown>>();
-  const expect = useExpect();
-  useLayoutEffect(() => {
-    const drawn = expect();
-    backend
-      .stored()
-      .catch(() => ({}))
-      .then(stored => drawn(() => setFound(stored)));
-  }, [expect]);
+  useEffect(() => void backend.stored().then(setFound, () => setFound({})), []);
 
   function change(part: Partial<Values>) {
     const entries = Object.fromEntries(Object.entries(part).map(([key, value]) => [prefix + key, value]));

@@ -20,18 +20,6 @@ export function useUnsaved(unsaved: boolean | (() => boolean)) {
   }, [holds]);
 }
 
-const decisions = new Set<object>();
-
-/** For a form whose user decides by what it shows: as long as it is open, that stays as he read it. */
-export function useDecision() {
-  useEffect(() => {
-    const mine = {};
-    decisions.add(mine);
-    return () => void decisions.delete(mine);
-  }, []);
-}
-export const anyDecision = () => decisions.size > 0;
-
 export const anyUnsaved = (where = everywhere) => [...where].some(hold => hold());
 
 /** For a part of the page that has a way out of its own: what is unsaved in there, to be asked and to be provided. */

@@ -1,6 +1,5 @@
 // The bank's statements beside what the business recorded.
 import { classifyStatementLine } from "../areas/bank/keywords";
-import { isOutside } from "../areas/money/accounts";
 import { addDays, daysBetween, formatDate, groupDigits, normalizeText, sumOf } from "../base";
 import type {
   BankReconciliation,
@@ -175,7 +174,7 @@ function suggestions(line: Line, movements: Movement[]) {
     normalizeText(line.description),
   );
   const others = sorted(
-    money.accounts.filter(one => !one.archived && one.uid !== line.account_uid && !isOutside(one)),
+    money.accounts.filter(one => !one.archived && one.uid !== line.account_uid),
     one => one.name,
   );
   const known = [
@@ -228,7 +227,7 @@ function lineView(line: Line, movements: Movement[]): StatementLine {
           link: match.link ?? "/dinero?tab=cuentas",
         }
       : null,
-    note: status === "pendiente" || (match && !isTransfer(match) && match.key !== match.document) ? null : line.note,
+    note: status === "pendiente" ? null : line.note,
     suggestions: status === "pendiente" ? suggestions(line, movements) : [],
   };
 }
@@ -282,12 +281,10 @@ function carryOut(line: Line, action: ReconcileActionInput) {
           supplier_uid: action.supplier_uid,
           date,
           description: text(action.description) ?? description.slice(0, 120),
-          total_minor: action.total_minor ?? amount_minor,
-          due_date: action.due_date,
+          total_minor: amount_minor,
           tax_included: !!action.tax_included,
           paid_method: method,
           paid_account_uid: account_uid,
-          paid_minor: amount_minor,
           recurring_id: action.recurring_id,
           notes: `Desde la cartola: ${description}`,
         },

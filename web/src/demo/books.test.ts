@@ -23,7 +23,6 @@ async function trade(call: Call) {
       .uid;
   const drill = await product("Taladro", 30_001, { initial_stock_milli: 9000, category_uid: tools!.uid });
   const cable = await product("Cable", 333, { initial_stock_milli: 2500 });
-  const unknown = await product("Regalo", 0, { initial_stock_milli: 2500 }); // nobody has told its cost
   const fitting = await product("Instalar", 4000, { kind: "servicio" });
   const days = { safety_days: 7, target_coverage_days: 30, excess_coverage_days: 180 };
   await call("update_reorder_settings", { uid: drill, input: { min_milli: 50_000, ...days } });
@@ -34,8 +33,8 @@ async function trade(call: Call) {
     ["2026-02-20", 35_555, null],
   ] as const) {
     const line = { description: "Compra", qty_milli: 3000, unit_cost_minor, taxable: true };
-    const lines = [{ ...line, product_uid: drill }, line, { ...line, description: "Nuevo", creates_product: true }];
-    const invoice = { doc_kind: "Factura", doc_number: issue_date, issue_date, paid_method, confirmed: true };
+    const lines = [{ ...line, product_uid: drill }, line];
+    const invoice = { doc_kind: "Factura", doc_number: issue_date, issue_date, paid_method };
     await call("register_purchase", { input: { ...invoice, supplier_uid, receive_stock: true, lines } });
   }
 
@@ -53,12 +52,8 @@ async function trade(call: Call) {
   const first = await sell("2026-01-10", ana, [drill, 2000, 58_815], [fitting, 1500, 18_000]);
   await sell("2026-01-20", ana, [drill, 1000, 57_000], [null, 1000, 777]);
   const last = await sell("2026-02-01", ana, [drill, 1000, 61_000]);
-  await sell(TODAY, null, [cable, 2500, 300], [drill, 3000, 60_000], [unknown, 1500, 9000]);
-  for (const [method, date] of [
-    ["Transferencia", "2026-02-11"],
-    ["Cheque", "2026-03-20"],
-  ] as const)
-    await call("register_payment", { uid: first.uid, amountMinor: 5000, method, date });
+  await sell(TODAY, null, [cable, 2500, 300], [drill, 3000, 60_000]);
+  await call("register_payment", { uid: first.uid, amountMinor: 5000, method: "Transferencia", date: "2026-02-11" });
 
   await call("save_expense_category", { input: { id: 1, name: "Arriendo", fixed: true, monthly_budget_minor: 100 } });
   const expense = { description: "Gasto", total_minor: 45_678, tax_included: true };
@@ -66,8 +61,6 @@ async function trade(call: Call) {
     input: { ...expense, category_id: 16, date: "2026-02-02", paid_method: "Efectivo" },
   });
   await call("register_expense", { input: { ...expense, category_id: 1, date: "2026-03-02", due_date: "2026-03-18" } });
-  const monthly = { direction: "egreso", frequency: "mensual", starts_on: "2026-03-16", active: true };
-  await call("save_recurring", { input: { ...monthly, description: "Local", amount_minor: 9999, category_id: 1 } });
   const wages = { ...expense, category_id: 7, total_minor: 900_000, tax_included: false };
   await call("register_expense", { input: { ...wages, date: "2026-03-03", due_date: "2026-05-01" } });
 
@@ -97,30 +90,6 @@ async function trade(call: Call) {
   const { id: workerId } = await call("save_worker", { input: worker });
   await call("save_payroll_indicators", { period: "2026-01", indicators: indicators(2026) });
   await call("emit_payslip", { workerId, period: "2026-01", payDate: "2026-02-02" });
-
-  await call("save_tax_profile", { profile: { regime: "14d3", ppm_rate_ppm: 2500 } });
-  await call("add_tax_document", {
-    period: "2025-12",
-    input: { direction: "venta", sii_type: 33, net_minor: 800_000, tax_minor: 152_000 },
-  });
-  await call("save_f29_inputs", { period: "2025-12", inputs: { manual: { 151: 6000 } } });
-  await call("mark_f29_declared", { period: "2025-12", declared77: 0, declared91: 100_000 });
-  const outside = "Sueldos e impuestos";
-  const pay = (notes: string, amount_minor: number, from_uid = bank!.uid, to_uid = outside) =>
-    call("transfer_money", { input: { ...transfer, from_uid, to_uid, amount_minor, notes } });
-  for (const [place, notes] of ["F29 diciembre 2025", "Previred enero 2026", "Sueldos", "Otra cosa", "Abono"].entries())
-    await pay(notes, 50_000 + place);
-  await pay("", 50_001, outside, bank!.uid);
-  const theirs = (await call("money_accounts", {})).find(account => account.name === outside)!.uid;
-  for (const [category_id, description] of [
-    [8, "Contador, F29 de enero"],
-    [16, "Multa"],
-    [16, "Multa de Previred"],
-  ] as const) {
-    const input = { ...expense, category_id, description, tax_included: false, date: "2026-02-20" };
-    const { uid } = await call("register_expense", { input: { ...input, due_date: "2026-03-20" } });
-    await call("pay_expense", { uid, amountMinor: 1000, method: "Transferencia", date: TODAY, accountUid: theirs });
-  }
   return { drill, last };
 }
 
@@ -153,11 +122,7 @@ test("reports, insights and the home say what the program says, empty and filled
     for (const order of ["margen", "compras", "reciente", "deuda"])
       await call("customer_insights", { filter: { order }, stretch: { from: 1, count: 5 } });
     await call("customer_insights", { filter: { situation: "con_deuda", query: "an" } });
-    for (const issue_date of ["2026-03-02", "2026-03-13", "2026-03-13", TODAY]) {
-      const lines = [{ description: "Obra", qty_milli: 1000, unit_price_minor: 9, discount_ppm: 0, taxable: true }];
-      await call("save_sale", { input: { doc_type: "VEN", issue_date, lines } });
-    }
-    expect((await call("dashboard", {})).alerts).toHaveLength(15);
+    expect((await call("dashboard", {})).alerts).toHaveLength(12);
     const settings = await call("alert_settings", {});
     await expect(call("update_alert_settings", { settings: { ...settings, idle_days: 14 } })).rejects.toThrow();
     await call("update_alert_settings", { settings: { ...settings, low_margin_pct: 60, disabled: ["documentar"] } });
@@ -209,7 +174,7 @@ test("the books are adapted, written in, closed, changed and reopened as in the 
     await call("reverse_manual_entry", { uid: key, reason: "Error" });
     await call("save_ledger_account", { input: { code: "1.1.03", name: "Deudores" } });
     const settled = await call("settled_months", { booked: ["2026-03-01", "2026-02-15"], taxed: ["2026-02-15"] });
-    expect(settled).toEqual({ closed: ["2026-02"], declared: [], late: [], imported: [] });
+    expect(settled).toEqual({ closed: ["2026-02"], declared: [] });
     await call("void_sale", { uid: last.uid, reason: "Devuelta" });
     expect((await call("accounting_periods", {})).map(month => month.changed)).toEqual([false, true, false]);
     await call("journal", YEAR);

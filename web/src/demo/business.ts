@@ -1,8 +1,7 @@
-import { daysBetween, formatDate, plainDecimal } from "../base";
 import type { BusinessProfile, ExchangeRateRow } from "../base/api";
-import { change, found, type Operations, refuse, sorted, text } from "./operation";
+import { change, found, type Operations, refuse, required, sorted, text, within } from "./operation";
 import { ruleValue } from "./rules";
-import { withCheckDigit } from "./rut";
+import { readRut, withCheckDigit } from "./rut";
 import { now, numbering, part } from "./state";
 
 const VAT = ruleValue("IVA_TASA_GENERAL_PPM")!;
@@ -22,7 +21,6 @@ export const business = part(() => ({
     tax_rate_ppm: VAT.value,
     tax_rule_source: VAT.source,
     tax_rate_user_ppm: null,
-    prices_with_vat: null,
     logo: null,
     accent: null,
   } as BusinessProfile,
@@ -46,29 +44,6 @@ const ratesOf = (currency: string) =>
     rate => rate.rate_date,
   ).reverse();
 
-type KnownRate = Pick<ExchangeRateRow, "currency_code" | "rate_date" | "rate_e6">;
-/** Where rates are noted. Imports add theirs. */
-export const rateSources: ((butImport?: string) => KnownRate[])[] = [() => business.rates];
-
-/** One of them is a slip: rates do not move that far while an import is on its way. */
-export const areFarApart = (one_e6: number, other_e6: number) =>
-  Math.max(one_e6, other_e6) * 4 > Math.min(one_e6, other_e6) * 5;
-
-/** Asks about a rate that lies far from the one known for the nearest day. */
-export function requireLikelyRate(currency: string, date: string, rate_e6: number, butImport?: string) {
-  const away = (rate: KnownRate) => Math.abs(daysBetween(rate.rate_date, date));
-  const [known] = rateSources
-    .flatMap(rates => rates(butImport))
-    .filter(rate => rate.currency_code === currency)
-    .sort((one, other) => away(one) - away(other));
-  if (!known || !areFarApart(rate_e6, known.rate_e6)) return;
-  const [typed, noted] = [rate_e6, known.rate_e6].map(rate => plainDecimal(rate, 6));
-  refuse(
-    `Escribiste ${typed} pesos por 1 ${currency}, y el ${formatDate(known.rate_date)} anotaste ${noted}.`,
-    "por_confirmar",
-  );
-}
-
 function sequenceRow(format: (typeof numbering.formats)[number]) {
   const last_used = numbering.last[format.doc_type] ?? 0;
   return { ...format, last_used, next_number: last_used + 1 };
@@ -76,6 +51,16 @@ function sequenceRow(format: (typeof numbering.formats)[number]) {
 
 export const businessOperations = {
   business: () => business.profile,
+  update_business: change("negocio.editar", ({ patch }) => {
+    if (typeof patch.name === "string") required(patch.name, "El nombre del negocio no puede quedar vacío.", "nombre");
+    if (text(patch.rut) && !readRut(patch.rut!)) refuse("El RUT del negocio no es válido.", "rut");
+    if (!within(patch.tax_rate_user_ppm, 0, 999_999)) refuse("La tasa debe estar entre 0 % y 100 %.");
+    for (const [key, value] of Object.entries(patch))
+      if (value !== null && value !== undefined)
+        Object.assign(business.profile, { [key]: typeof value === "string" ? text(value) : value });
+    business.profile.tax_rate_user_ppm ||= null; // a rate of 0 is none
+    return business.profile;
+  }),
   set_business_logo: change(
     ({ logo }) => (logo ? "negocio.logo" : "negocio.logo_quitar"),
     ({ logo }) => {
@@ -107,14 +92,13 @@ export const businessOperations = {
       return { ...currency, last_rate_e6: last?.rate_e6 ?? null, last_rate_date: last?.rate_date ?? null };
     }),
   rates: ({ currency }) => ratesOf(currency),
-  set_rate: change("moneda.tasa", ({ currency, date, rateE6, note, confirmed }) => {
+  set_rate: change("moneda.tasa", ({ currency, date, rateE6, note }) => {
     found(
       CURRENCIES.find(one => one.code === currency),
       "esa moneda",
     );
     if (currency === "CLP") refuse("El peso chileno es la moneda base: no lleva tipo de cambio.");
     if (rateE6 <= 0) refuse("El tipo de cambio debe ser mayor que cero.");
-    if (!confirmed) requireLikelyRate(currency, date, rateE6);
     business.rates = business.rates.filter(rate => rate.currency_code !== currency || rate.rate_date !== date);
     business.rates.push({
       currency_code: currency,

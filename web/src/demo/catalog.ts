@@ -1,6 +1,5 @@
 import { STOCK_POLICIES } from "../areas/catalog/choices";
 import { costSheetTotals, EMPTY_COST_SHEET, isUsed } from "../areas/catalog/pricing";
-import { netFromGross, normalizeText } from "../base";
 import type {
   CostSheetInput,
   NewProductInput,
@@ -24,18 +23,7 @@ import {
   text,
 } from "./operation";
 import { clock, newUid, part } from "./state";
-import {
-  defaultWarehouse,
-  isCostPaid,
-  movementsOf,
-  moveStock,
-  onHand,
-  type Product,
-  productOf,
-  reserved,
-  stock,
-  typeCost,
-} from "./stock";
+import { defaultWarehouse, movementsOf, moveStock, onHand, type Product, productOf, reserved, stock } from "./stock";
 import { can } from "./users";
 
 export const catalog = part(() => ({
@@ -61,7 +49,6 @@ export function productView(product: Product): ProductSummary {
     on_hand_milli: onHand(product),
     sellable_milli: onHand(product, defaultWarehouse()) - reserved(product, defaultWarehouse()),
     has_movements: movementsOf(product).length > 0,
-    cost_paid: isCostPaid(product),
     category: byUid(catalog.categories, product.category_uid)?.name ?? null,
     extra_category_uids: extra.map(one => one.uid),
     extra_categories: extra.map(one => one.name),
@@ -94,32 +81,15 @@ function sharedFields(input: NewProductInput | ProductPatchInput, before?: Produ
   const policy = input.stock_policy ?? before?.stock_policy ?? "general";
   const extra = input.extra_category_uids ?? before?.extra_category_uids ?? [];
   if (extra.length > 20) refuse("Un producto puede tener hasta 20 categorías.");
-  const gross = input.taxable === false ? null : (input.gross_price_minor ?? null);
   return {
     name,
     unit: text(input.unit)?.toLowerCase() ?? "un",
-    price_minor: gross === null ? input.price_minor : netFromGross(gross, vatRate()),
-    gross_price_minor: gross,
+    price_minor: input.price_minor,
     taxable: input.taxable ?? true,
     stock_policy: STOCK_POLICIES.find(one => one.value === policy)?.value ?? refuse("Regla de stock no válida."),
     category_uid: input.category_uid ? categoryOf(input.category_uid).uid : null,
     extra_category_uids: extra.map(uid => categoryOf(uid).uid),
   };
-}
-
-/** What was typed holds until goods are bought at another cost, and can be corrected until then. */
-function setCost(product: Product, { cost_minor }: ProductPatchInput, costed: ReturnType<typeof sheetAndCost>) {
-  if (!costed && typeof cost_minor !== "number") return;
-  const [moved, paid] = [movementsOf(product).length > 0, isCostPaid(product)];
-  const cost_e4 = costed?.unit_cost_e4 ?? cost_minor! * 10_000;
-  const asBefore = costed && JSON.stringify(costed.sheet) === JSON.stringify(product.cost_sheet);
-  if (!moved || (!paid && !asBefore && cost_e4 > 0)) typeCost(product, cost_e4);
-  else if (!costed && paid)
-    refuse(
-      "El producto ya tiene movimientos de stock: su costo promedio lo mueven las compras y los ajustes.",
-      "regla",
-    );
-  else if (!costed && product.cost_e4 > 0) refuse("Escribe cuánto cuesta: con su costo ya se movió stock.", "costo");
 }
 
 function freeSku(sku: string, own?: Product) {
@@ -146,15 +116,9 @@ function foundProducts(query: string, filter: ProductFilterInput | null | undefi
       finds(query, one.name, one.sku, one.category, ...one.extra_categories) &&
       (filter?.category !== "sin" || !one.category_uid) &&
       (filter?.view !== "servicios" || one.kind === "servicio") &&
-      (filter?.view !== "sin_precio" || (one.kind === "producto" && one.price_minor === 0)) &&
-      (filter?.view !== "con_iva" || one.gross_price_minor !== null) &&
-      (filter?.view !== "sin_iva" || (one.taxable && one.price_minor > 0 && one.gross_price_minor === null)) &&
       (filter?.view !== "bajo" || (one.kind === "producto" && one.on_hand_milli <= one.min_milli)),
   );
-  const begins = normalizeText(query);
-  const rank = ({ sku, name }: ProductSummary) =>
-    sameText(sku, query) ? 0 : normalizeText(name).startsWith(begins) ? 1 : 2;
-  return hits.sort((a, b) => rank(a) - rank(b));
+  return hits.sort((a, b) => Number(sameText(b.sku, query)) - Number(sameText(a.sku, query)));
 }
 
 export const catalogOperations = {
@@ -167,14 +131,13 @@ export const catalogOperations = {
     const product: Product = {
       ...sharedFields(input),
       uid: newUid("pro"),
-      sku: freeSku(text(input.sku) ?? `P-${String(stock.products.length + 1).padStart(5, "0")}`),
+      sku: freeSku(text(input.sku) ?? `P-${stock.products.length + 1}`),
       kind: input.kind === "servicio" ? "servicio" : "producto",
-      cost_e4: 0,
+      cost_e4: costed?.unit_cost_e4 ?? (input.cost_minor ?? 0) * 10_000,
       cost_sheet: costed?.sheet ?? null,
       min_milli: 0,
     };
     stock.products.push(product);
-    typeCost(product, costed?.unit_cost_e4 ?? (input.cost_minor ?? 0) * 10_000);
     const opening = input.initial_stock_milli ?? 0;
     if (product.kind === "producto" && opening > 0)
       moveStock(product, "inicial", opening, {
@@ -191,7 +154,13 @@ export const catalogOperations = {
     const fields = sharedFields(patch, product);
     const sku = freeSku(required(patch.sku, "El código es obligatorio.", "codigo"), product);
     const costed = sheetAndCost(patch.cost_sheet);
-    setCost(product, patch, costed);
+    const typed_e4 = typeof patch.cost_minor === "number" ? patch.cost_minor * 10_000 : product.cost_e4;
+    if (movementsOf(product).length === 0) product.cost_e4 = costed?.unit_cost_e4 ?? typed_e4;
+    else if (!costed && Math.abs(typed_e4 - product.cost_e4) > 5000)
+      refuse(
+        "El producto ya tiene movimientos de stock: su costo promedio lo mueven las compras y los ajustes.",
+        "regla",
+      );
     if (patch.cost_sheet) product.cost_sheet = costed?.sheet ?? null;
     if (product.kind === "servicio") fields.stock_policy = product.stock_policy;
     return productView(Object.assign(product, fields, { sku, min_milli: patch.min_milli }));

@@ -1,5 +1,5 @@
 // Customers and suppliers as they are kept.
-// What they bought, sold and owe is told by customer-card.ts and supplier-card.ts.
+// What they bought, sold and owe is told by customer-card.ts and purchases.ts.
 import type { CustomerSummary, NewCustomerInput, NewSupplierInput, SupplierSummary } from "../base/api";
 import {
   byUid,

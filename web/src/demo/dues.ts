@@ -12,41 +12,36 @@ export interface Due extends DueRow {
   origin: "venta" | "compra" | "gasto" | "importacion";
   source_uid: string;
   issue_date: string;
-  supplier_uid: string | null;
 }
 
-type Asked = Omit<Due, "pending_minor">;
-
-const open = (dues: Asked[]): Due[] =>
+const open = (dues: Omit<Due, "pending_minor">[]): Due[] =>
   sorted(dues, due => due.due_date)
     .map(due => ({ ...due, pending_minor: due.amount_minor - paidOf(due.source_uid) }))
     .filter(due => due.pending_minor > 0);
 
-export const dueRow = ({ origin: _, source_uid: __, issue_date: ___, supplier_uid: ____, ...row }: Due): DueRow => row;
+export const dueRow = ({ origin: _, source_uid: __, issue_date: ___, ...row }: Due): DueRow => row;
 
-const billed = () =>
-  liveSales().map(
-    ({ uid, number, customer_uid, issue_date, due_date, totals }): Asked => ({
+export const receivables = () =>
+  open(
+    liveSales().map(({ uid, number, customer_uid, issue_date, due_date, totals }) => ({
       kind: "cobro",
       origin: "venta",
       source_uid: uid,
-      supplier_uid: null,
       issue_date,
       due_date: due_date ?? issue_date,
       party: customerName(customer_uid),
       document: number,
       link: `/ventas/${uid}`,
       amount_minor: totals.total_minor,
-    }),
+    })),
   );
 
-function bought() {
+export function payables() {
   const party = (supplier_uid: string | null, otherwise = "") =>
     supplier_uid ? supplierOf(supplier_uid).name : otherwise;
   const purchases = livePurchases().map(one => ({
     origin: "compra" as const,
     source_uid: one.uid,
-    supplier_uid: one.supplier_uid as string | null,
     issue_date: one.issue_date,
     due_date: one.due_date,
     party: party(one.supplier_uid),
@@ -57,7 +52,6 @@ function bought() {
   const expenses = liveExpenses().map(one => ({
     origin: "gasto" as const,
     source_uid: one.uid,
-    supplier_uid: one.supplier_uid,
     issue_date: one.date,
     due_date: one.due_date,
     party: party(one.supplier_uid, expenseCategoryOf(one.category_id).name),
@@ -69,7 +63,6 @@ function bought() {
     folder.costs.map(cost => ({
       origin: "importacion" as const,
       source_uid: costSource(cost),
-      supplier_uid: cost.supplier_uid,
       issue_date: cost.cost_date ?? cost.created_at.slice(0, 10),
       due_date: cost.payable_due,
       party: party(cost.supplier_uid, "Importación"),
@@ -78,12 +71,11 @@ function bought() {
       amount_minor: cost.payable_amount_minor ?? 0,
     })),
   );
-  return [...purchases, ...expenses, ...costs].map(
-    (due): Asked => ({ ...due, kind: "pago", due_date: due.due_date ?? due.issue_date }),
+  return open(
+    [...purchases, ...expenses, ...costs].map(due => ({
+      ...due,
+      kind: "pago",
+      due_date: due.due_date ?? due.issue_date,
+    })),
   );
 }
-
-export const receivables = () => open(billed());
-export const payables = () => open(bought());
-/** Settled ones too. */
-export const allDues = () => [...billed(), ...bought()];

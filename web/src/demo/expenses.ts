@@ -1,9 +1,10 @@
-import { groupBy, mulDiv, netFromGross, normalizeText, sumOf } from "../base";
+import { netFromGross } from "../areas/catalog/pricing";
+import { groupBy, mulDiv, sumOf } from "../base";
 import type { ExpenseCategoryInput, ExpenseDetail, ExpenseFilterInput, ExpenseSummary } from "../base/api";
 import { FIRST_EXPENSE_CATEGORIES } from "../base/tables";
 import { vatRate } from "./business";
 import { supplierOf } from "./customers";
-import { paidOf, paymentsOf, recordPayment, voidPayment, voidPayments } from "./money";
+import { paidOf, paymentsOf, recordPayment, voidPayments } from "./money";
 import {
   byUid,
   change,
@@ -32,8 +33,6 @@ export const spending = part(() => ({
 export const liveExpenses = () => spending.expenses.filter(expense => expense.status === "registrado");
 export const expenseCategoryOf = (id: number) =>
   spending.categories.find(one => one.id === id) ?? refuse("Elige una categoría.");
-export const isFee = ({ category_id }: Pick<Expense, "category_id">) =>
-  normalizeText(expenseCategoryOf(category_id).name).includes("honorario");
 export const activeExpenseCategories = () =>
   sorted(
     spending.categories.filter(one => !one.archived),
@@ -85,7 +84,7 @@ function expenseDetail(expense: Expense): ExpenseDetail {
 }
 
 function pay(
-  { uid, number, description, supplier_uid }: Expense,
+  { uid, number, description }: Expense,
   amount_minor: number,
   method: string,
   date: string,
@@ -93,16 +92,7 @@ function pay(
 ) {
   const detail = `Gasto ${number} · ${description}`;
   return recordPayment(
-    {
-      kind: "pago",
-      source_uid: uid,
-      party_uid: supplier_uid,
-      detail,
-      link: `/gastos/gasto/${uid}`,
-      amount_minor,
-      method,
-      date,
-    },
+    { kind: "pago", source_uid: uid, detail, link: `/gastos/gasto/${uid}`, amount_minor, method, date },
     account_uid,
   );
 }
@@ -195,18 +185,8 @@ export const expenseOperations = {
     };
     spending.expenses.push(expense);
     tell(expense, `${expense.number} registrado · ${category.name} · ${description}`);
-    const paid_minor = input.paid_minor ?? total_minor;
-    if (paid_minor <= 0 || paid_minor > total_minor)
-      refuse("Lo pagado debe ser mayor que cero y no superar el total del gasto.", "monto");
-    const paid =
-      input.paid_method &&
-      pay(expense, paid_minor, input.paid_method, text(input.paid_on) ?? date, input.paid_account_uid);
-    tell(
-      expense,
-      paid
-        ? `${paid_minor === total_minor ? "Pagado" : "Abono"} (${paid.method}) · ${paid.number}`
-        : `Queda en Dinero que debes (vence ${due_date})`,
-    );
+    const paid = input.paid_method && pay(expense, total_minor, input.paid_method, date, input.paid_account_uid);
+    tell(expense, paid ? `Pagado (${paid.method}) · ${paid.number}` : `Queda en Dinero que debes (vence ${due_date})`);
     return expenseDetail(expense);
   }),
   pay_expense: change("gasto.pagar", ({ uid, amountMinor, method, date, accountUid }) => {
@@ -217,11 +197,6 @@ export const expenseOperations = {
       refuse("El monto debe ser mayor que cero y no superar el saldo.", "monto");
     const { number } = pay(expense, amountMinor, method, date, accountUid);
     tell(expense, `${amountMinor === pending ? "Pago final" : "Abono"} (${method}) · ${number}`);
-    return expenseDetail(expense);
-  }),
-  void_expense_payment: change("pago.anular", ({ uid, number, reason }) => {
-    const expense = expenseOf(uid);
-    tell(expense, voidPayment(uid, number, reason));
     return expenseDetail(expense);
   }),
   void_expense: change("gasto.anular", ({ uid, reason }) => {

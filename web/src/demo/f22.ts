@@ -5,17 +5,16 @@ import { BOX_17, draftF22, type F22Facts, noF22Inputs } from "../areas/tax/f22";
 import { addMonths, formatPesos, mulDiv, normalizeText, sumOf } from "../base";
 import type { DocTotals, F22Inputs } from "../base/api";
 import { expenseCategoryOf, liveExpenses } from "./expenses";
-import { taxes } from "./f29-draft";
+import { taxes } from "./f29";
 import { costSource, importing } from "./imports";
-import { paidOf } from "./money";
+import { paymentsOf } from "./money";
 import { change, type Operations, refuse, sorted, warning, within } from "./operation";
 import { taxDateOf } from "./own-documents";
 import { emittedPayslips } from "./payslips";
 import { f29Months } from "./periods";
-import { livePurchases } from "./purchases";
+import { creditOf, livePurchases } from "./purchases";
 import { liveSales } from "./sales";
 import { clock, part } from "./state";
-import { expenseCredit, purchaseCredit } from "./vat-credit";
 
 const years = part(() => ({ inputs: {} as Record<number, F22Inputs> }));
 
@@ -38,7 +37,7 @@ type Totals = Pick<DocTotals, "total_minor" | "tax_minor">;
 
 /** What was settled of a document in the year, without its VAT. Null when nothing was. */
 function settled({ year }: F22Facts, uid: string, totals?: Totals) {
-  const paid = paidOf(uid, false, `${year}`);
+  const paid = sumOf(paymentsOf(uid), one => (one.date.startsWith(`${year}`) ? one.amount_minor : 0));
   if (paid === 0) return null;
   return totals ? mulDiv(paid, totals.total_minor - totals.tax_minor, totals.total_minor) : paid;
 }
@@ -53,7 +52,7 @@ function addCollections(facts: F22Facts) {
 function addPayments(facts: F22Facts) {
   for (const purchase of livePurchases()) {
     const { uid, totals, issue_date } = purchase;
-    const amount = settled(facts, uid, { ...totals, tax_minor: purchaseCredit(purchase) });
+    const amount = settled(facts, uid, { ...totals, tax_minor: creditOf(purchase) });
     if (amount !== null) record(facts, issue_date < `${facts.year}` ? 1818 : 1409, amount, "pagos de compras");
   }
   // Recoverable VAT is a credit, not a cost.
@@ -61,9 +60,9 @@ function addPayments(facts: F22Facts) {
     const amount = cost.recoverable_tax ? null : settled(facts, costSource(cost));
     if (amount !== null) record(facts, 1409, amount, "costos de importación pagados");
   }
-  let [taxes, fines] = [0, 0];
+  let taxes = 0;
   for (const expense of sorted(liveExpenses(), one => one.date)) {
-    const amount = settled(facts, expense.uid, { ...expense, tax_minor: expenseCredit(expense) });
+    const amount = settled(facts, expense.uid, expense);
     if (amount === null) continue;
     const category = normalizeText(expenseCategoryOf(expense.category_id).name);
     const code = EXPENSE_CODES.find(([words]) => words.test(category))?.[1] ?? OTHERS;
@@ -72,21 +71,13 @@ function addPayments(facts: F22Facts) {
       "si esa persona tiene liquidación en ORVANE, se estaría contando dos veces. Un finiquito no es ese caso.";
     if (code === WAGES)
       facts.checks.push(warning(`El gasto ${expense.number} está en la categoría Remuneraciones: ${twice}`));
-    if (code === OTHERS && /\b(multa|interes)/.test(normalizeText(expense.description))) fines += amount;
-    else if (code === OTHERS && category.includes("impuesto")) taxes += amount;
+    if (code === OTHERS && category.includes("impuesto")) taxes += amount;
   }
   if (taxes !== 0)
     facts.checks.push(
       warning(
         `El código 1424 incluye ${formatPesos(taxes)} pagados en impuestos: ` +
           "el IVA y los PPM de tus F29 no son gasto. Descuéntalos del monto usado.",
-      ),
-    );
-  if (fines !== 0)
-    facts.checks.push(
-      warning(
-        `El código 1424 incluye ${formatPesos(fines)} de multas e intereses. ` +
-          "Si son del fisco, descuéntalos del monto usado y anótalos en el código 1422.",
       ),
     );
 }

@@ -1,125 +1,187 @@
-// The monthly return: what the user types, imports and declares.
+// The tax profile, and the monthly return with the documents that it is made from.
 import { isExemptType } from "../areas/documents/kinds";
-import { MOST_PESOS } from "../areas/tax/codes";
+import { byCode, MOST_PESOS } from "../areas/tax/codes";
+import { calculateF29 } from "../areas/tax/f29";
 import { KIND_OPTIONS, REGIME_LABELS } from "../areas/tax/labels";
 import { parseRcv } from "../areas/tax/rcv";
-import { addDays, addMonths, formatMonth, formatPesos, groupBy, lastDayOf, sumOf } from "../base";
-import type { F29Source, F29View, TaxDirection, TaxProfile, TaxProfileInput } from "../base/api";
+import { addMonths, formatMonth, formatPesos, groupBy, lastDayOf, normalizeText, sumOf } from "../base";
+import type {
+  F29DocView,
+  F29Inputs,
+  F29Source,
+  F29View,
+  Note,
+  TaxDirection,
+  TaxProfile,
+  TaxProfileInput,
+} from "../base/api";
 import { F29_FORM } from "../base/tables";
 import { errorText } from "../core/backend";
-import { checkCorrections, ownPurchasesBefore } from "./corrections";
-import { f29Payment, isF29Late, pendingDuties, pendingPayroll } from "./duties";
-import { liveExpenses } from "./expenses";
-import { DIRECTIONS, type Draft, draftOf, monthOf, NO_PROFILE, noInputs, taxes } from "./f29-draft";
-import { money } from "./money";
+import { lacksVatRate } from "./business";
+import { expenseCategoryOf, liveExpenses } from "./expenses";
 import { change, found, type Operations, refuse, required, sorted, text, warning, within } from "./operation";
 import {
-  chosenKinds,
-  isSameDocument,
-  type Line,
-  MONTHS_OF_CREDIT,
-  plainCode,
-  someOf,
+  addOwnPurchases,
+  addOwnSales,
+  checkPurchaseRegister,
+  checkSalesRegister,
+  ownPurchasesBefore,
   taxDocument,
 } from "./own-documents";
-import { checkedPeriod, f29Months, openPeriod } from "./periods";
-import { livePurchases } from "./purchases";
-import { clock, now } from "./state";
+import { emittedPayslips } from "./payslips";
+import { checkedPeriod, dueDate, f29Months, openPeriod } from "./periods";
+import { clock, now, part } from "./state";
 
-const cameLate = ({ declared }: Draft, line: Line) => !!declared?.at && (line.noted_at ?? "") > declared.at;
+const DIRECTIONS: TaxDirection[] = ["venta", "compra"];
+const NO_PROFILE = { regime: "14d3", ppm_rate_ppm: null, utm_decimals: null, due_day: null, common_use_ppm: null };
 
-const lateOf = (month: Draft, direction: TaxDirection) =>
-  month.docs.filter(
-    doc =>
-      doc.direction === direction &&
-      doc.tax_minor > 0 &&
-      cameLate(month, doc) &&
-      !F29_FORM.credit_notes.includes(doc.sii_type),
-  );
+export const taxes = part(() => ({
+  profile: { ...NO_PROFILE } as TaxProfile,
+  documents: [] as { period: string; rut: string | null; doc: F29DocView }[],
+  registers: [] as { period: string; source: F29Source }[],
+  lastId: 0,
+}));
 
-const lacksSales = (month: Draft) =>
-  lateOf(month, "venta").length > 0 && month.declared?.codes[538] !== month.result.codes[538];
+const noInputs = (): F29Inputs => ({
+  remnant_amount: null,
+  utm_prev: null,
+  utm_cur: null,
+  ppm_loss: false,
+  ppm_credit: 0,
+  ppm_base_override: null,
+  common_use_ppm: null,
+  manual: {},
+  kept_profile: null,
+});
 
-/** Documented lately, after they were declared. */
-export function monthsLackingSales() {
-  const MOST_DAYS = 60;
-  const since = addDays(clock.today, -MOST_DAYS);
-  return Object.keys(f29Months.byPeriod).filter(period => {
-    const month = draftOf(period);
-    return lacksSales(month) && lateOf(month, "venta").some(doc => doc.noted_at! >= since);
-  });
-}
+const monthOf = (period: string) => f29Months.byPeriod[period] ?? { inputs: noInputs(), declared: null };
 
-/** What was noted after its month was declared stands in no declaration. */
-function checkLate(month: Draft) {
-  const tell = (text: string) => month.checks.push(warning(text));
-  const late = (of: Draft, direction: TaxDirection) => {
-    const docs = lateOf(of, direction);
-    const tax = formatPesos(sumOf(docs, doc => doc.tax_minor));
-    return docs.length > 0 && `${someOf(docs.map(doc => doc.reference ?? ""))}, con ${tax} de IVA`;
+const sourceOf = (period: string, direction: TaxDirection): F29Source =>
+  taxes.registers.find(one => one.period === period && one.source.direction === direction)?.source ?? {
+    direction,
+    source: "orvane",
+    file_name: null,
+    imported_at: null,
+    rows: 0,
   };
-  if (!month.declared) {
-    for (let back = 1; back <= MONTHS_OF_CREDIT; ++back) {
-      const before = draftOf(addMonths(month.period, -back));
-      if (!before.declared) return;
-      const bought = late(before, "compra");
-      if (bought)
-        tell(
-          `Anotaste después de declarar ${formatMonth(before.period)}: ${bought}. Para no perder ese crédito, ` +
-            "agrégalo aquí: «Compras y ventas del mes» → Compras → «Agregar a mano», con su folio y su fecha.",
-        );
-    }
-    return;
-  }
-  const [sold, bought] = [late(month, "venta"), late(month, "compra")];
-  if (lacksSales(month))
-    tell(
-      `Documentaste después de declarar: ${sold}. ` +
-        "Si no iba en lo que declaraste, rectifica el F29 en sii.cl y reábrelo aquí.",
+
+function documentsOf(period: string) {
+  const stored = taxes.documents.flatMap(one => (one.period === period ? [one.doc] : []));
+  const place = ({ direction, issue_date, sii_type, folio }: F29DocView) =>
+    `${DIRECTIONS.indexOf(direction)} ${issue_date ?? ""} ${String(sii_type).padStart(3, "0")} ${folio ?? ""}`;
+  const sources = DIRECTIONS.map(direction => sourceOf(period, direction));
+  const { declared } = monthOf(period);
+  const month = { period, sources, docs: sorted(stored, place), checks: [] as Note[], declared };
+  const [ownSales, ownPurchases] = sources.map(({ source }) => source === "orvane");
+  if (ownSales && lacksVatRate())
+    month.checks.push({
+      code: null,
+      severity: "falta",
+      text: "Falta tu tasa de IVA (Mi negocio): hasta que la anotes, tus ventas se guardan sin IVA.",
+    });
+  if (ownSales) addOwnSales(month);
+  else checkSalesRegister(month);
+  if (ownPurchases) addOwnPurchases(month);
+  else
+    checkPurchaseRegister(
+      month,
+      taxes.documents.map(one => one.doc),
     );
-  if (!bought) return;
-  let open = addMonths(month.period, 1);
-  while (monthOf(open).declared) open = addMonths(open, 1);
-  tell(
-    `Anotaste después de declarar: ${bought}. Ese crédito no está en lo que declaraste. ${
-      open <= addMonths(month.period, MONTHS_OF_CREDIT)
-        ? `No reabras este mes: agrégalo a mano en el F29 de ${formatMonth(open)}.`
-        : "Pregúntale a tu contador cómo recuperarlo."
-    }`,
-  );
+  if (ownSales || ownPurchases)
+    month.checks.push({
+      code: null,
+      severity: "info",
+      text:
+        "Parte del borrador usa los datos de ORVANE. Para que coincida con sii.cl, " +
+        "importa el Registro de Compras y Ventas del mes.",
+    });
+  return month;
 }
 
-/** In an earlier month that has one and is still a draft. */
-function remnantWaitsIn(month: Draft) {
+/** The single tax withheld from the payslips paid in the month goes to code 48, unless the user typed his own. */
+function payrollTax(period: string, typed: number | undefined, checks: Note[]) {
+  const paid = emittedPayslips().filter(slip => slip.pay_date.startsWith(period));
+  if (paid.length === 0) return null;
+  const amount = sumOf(paid, slip => slip.result.tax);
+  const pesos = formatPesos(amount);
+  const summed = `El código 48 suma el impuesto único de ${paid.length} liquidación(es) pagada(s) este mes (${pesos}).`;
+  const differs =
+    `Ingresaste el código 48 a mano, pero las liquidaciones pagadas este mes retienen ${pesos}. ` +
+    "Revisa cuál corresponde.";
+  if (typed === undefined) checks.push({ code: 48, severity: "info", text: summed });
+  else if (typed !== amount) checks.push({ ...warning(differs), code: 48 });
+  return { payslips: paid.length, amount, applied: typed === undefined };
+}
+
+/** Fee notes are in no register, and whoever pays one keeps a part of it back for the authority. */
+function checkFees(period: string, withheld: number | undefined, checks: Note[]) {
+  const fees = liveExpenses().filter(
+    one => one.date.startsWith(period) && /honorario/.test(normalizeText(expenseCategoryOf(one.category_id).name)),
+  );
+  if (withheld || fees.length === 0) return;
+  const text =
+    `Hay ${fees.length} gasto(s) de Honorarios este mes por ${formatPesos(sumOf(fees, one => one.total_minor))} ` +
+    "y ninguna retención en el código 151: si la boleta de honorarios la llevaba, anótala ahí.";
+  checks.push({ ...warning(text), code: 151 });
+}
+
+function f29Of(period: string): F29View {
+  const month = draftOf(checkedPeriod(period));
   const MOST_MONTHS = 12;
   let before = month;
   for (let back = 1; back <= MOST_MONTHS; ++back) {
     if (before.declared || before.remnant_from || before.inputs.remnant_amount !== null) break;
-    before = draftOf(addMonths(month.period, -back));
+    before = draftOf(addMonths(period, -back));
     const remnant = before.result.codes[77];
     if (!remnant) continue;
     const text =
       `El F29 de ${formatMonth(before.period)} sigue en borrador, con un remanente de ${formatPesos(remnant)}: ` +
       "pasa al mes siguiente cuando lo marques como declarado.";
     month.checks.push({ ...warning(text), code: 504 });
-    return before.period;
+    return { ...month, remnant_waits_in: before.period };
   }
-  return null;
+  return month;
 }
 
-function f29Of(period: string): F29View {
-  const month = draftOf(checkedPeriod(period));
-  const remnant_waits_in = remnantWaitsIn(month);
-  checkLate(month);
-  checkCorrections(month, taxes.documents);
-  const declared = month.declared && { ...month.declared, ...f29Payment(period) };
-  const { expected_minor: _, ...view } = month;
+function draftOf(period: string): F29View {
+  const [{ inputs }, month] = [monthOf(period), documentsOf(period)];
+  const profile = inputs.kept_profile ?? taxes.profile;
+  const previous = addMonths(period, -1);
+  const remnant_suggested = monthOf(previous).declared?.declared_77 ?? null;
+  const manual = byCode(inputs.manual);
+  const payroll_tax = payrollTax(period, manual[48], month.checks);
+  checkFees(period, manual[151], month.checks);
+  const result = calculateF29({
+    docs: month.docs,
+    manual: { 48: payroll_tax?.amount ?? 0, ...manual },
+    common_use_ppm: inputs.common_use_ppm ?? profile.common_use_ppm,
+    ppm: { ...inputs, ppm_rate_ppm: profile.ppm_rate_ppm },
+    remnant: {
+      period,
+      remnant_amount: inputs.remnant_amount ?? remnant_suggested ?? 0,
+      utm_prev: inputs.utm_prev ?? 0,
+      utm_cur: inputs.utm_cur ?? 0,
+      utm_decimals: profile.utm_decimals,
+    },
+  });
+  const summaryOf = (period: string, { declared } = monthOf(period)) => ({
+    period,
+    status: declared ? ("declarado" as const) : ("borrador" as const),
+    declared_91: declared?.declared_91 ?? null,
+  });
+  const stored = Object.keys(f29Months.byPeriod).sort().reverse();
   return {
-    ...view,
-    declared,
-    is_late: isF29Late(period),
-    remnant_waits_in,
-    docs: month.docs.map(({ rut: _, noted_at: __, ...doc }) => doc),
+    ...month,
+    status: summaryOf(period).status,
+    profile,
+    inputs,
+    remnant_suggested,
+    remnant_from: remnant_suggested === null ? null : previous,
+    remnant_waits_in: null,
+    result,
+    due_date: dueDate(period, taxes.profile.due_day),
+    periods: stored.map(one => summaryOf(one)),
+    payroll_tax,
   };
 }
 
@@ -128,41 +190,23 @@ const directionOf = (given: string) =>
 const kindOf = (given: string) =>
   KIND_OPTIONS.find(one => one.value === given)?.value ?? refuse("Clasificación de compra no válida.");
 
-const store = (period: string, doc: Line) => taxes.documents.push({ period, doc: { ...doc, id: ++taxes.lastId } });
+const store = (period: string, rut: string | null, doc: F29DocView) =>
+  taxes.documents.push({ period, rut, doc: { ...doc, id: ++taxes.lastId } });
 
 const keyOf = (sii_type: number, folio: string | null, rut: string | null) =>
-  folio && rut && `${sii_type} ${plainCode(folio)} ${plainCode(rut)}`;
+  folio && rut && `${sii_type} ${folio} ${rut.toUpperCase().replace(/[^\dK]/g, "")}`;
 
-function ensureCountedNowhere(period: string, given: Line) {
-  for (let away = -MONTHS_OF_CREDIT; away <= MONTHS_OF_CREDIT; ++away) {
-    const month = draftOf(addMonths(period, away));
-    const same = month.docs.find(line => isSameDocument(line, given) && !cameLate(month, line));
-    const number = same?.reference ? ` (${same.reference})` : "";
-    if (same)
-      refuse(
-        `Ese documento ya está en el F29 de ${formatMonth(month.period)}${number}: ` +
-          "si es otro, anota su folio, su fecha y su RUT.",
-      );
-  }
-}
-
-/** A document counts once. Answers what tells the month whose F29 has a row of a register already, if any. */
+/** A credit counts once: by document, the other month whose F29 has it. */
 function countedElsewhere(period: string, direction: TaxDirection) {
   const stored = taxes.documents.filter(one => one.doc.direction === direction && one.period !== period);
-  const own = direction === "compra" ? ownPurchasesBefore(period) : [];
+  const own =
+    direction === "compra" ? ownPurchasesBefore(period, month => sourceOf(month, direction).source === "rcv") : [];
   const months = new Map<string, string>();
   for (const one of [...sorted(stored, one => one.period).map(({ doc, ...one }) => ({ ...doc, ...one })), ...own]) {
     const key = keyOf(one.sii_type, one.folio, one.rut);
     if (key && !months.has(key)) months.set(key, one.period);
   }
-  // Those typed in may lack their RUT, and this month's own stay when a register comes.
-  const typed = taxes.documents.filter(({ doc }) => doc.origin === "manual" && doc.folio);
-  return (row: ReturnType<typeof parseRcv>["rows"][number]) => {
-    const { sii_type, folio, counterpart_rut: rut, exempt_minor, net_minor, tax_minor } = row;
-    const line = taxDocument(direction, sii_type, { folio, rut, exempt_minor, net_minor, tax_minor });
-    const same = folio && typed.find(one => isSameDocument(one.doc, line));
-    return months.get(keyOf(sii_type, folio, rut) || "") ?? (same ? same.period : "");
-  };
+  return months;
 }
 
 function documentToChange(id: number) {
@@ -179,7 +223,7 @@ function dropRegister(period: string, direction: string) {
   taxes.documents = taxes.documents.filter(
     one => one.period !== period || one.doc.direction !== direction || one.doc.origin !== "rcv",
   );
-  f29Months.registers = f29Months.registers.filter(one => one.period !== period || one.source.direction !== direction);
+  taxes.registers = taxes.registers.filter(one => one.period !== period || one.source.direction !== direction);
 }
 
 function readRegister(content: string) {
@@ -204,8 +248,6 @@ export const f29Operations = {
   save_tax_profile: change("impuestos.perfil", ({ profile }) => (taxes.profile = checkedProfile(profile))),
 
   f29: ({ period }) => f29Of(period),
-  pending_payroll: ({ period }) => pendingPayroll(checkedPeriod(period)),
-  pending_duties: pendingDuties,
   save_f29_inputs: change("f29.datos", ({ period, inputs: given }) => {
     const [month, inputs] = [monthOf(openPeriod(period)), { ...noInputs(), ...given }];
     const foreign = Object.keys(inputs.manual).find(code => !F29_FORM.manual_codes.includes(Number(code)));
@@ -229,27 +271,14 @@ export const f29Operations = {
     if (!within(declared77, 0, MOST_PESOS) || !within(declared91, 0, MOST_PESOS))
       refuse("Revisa los montos declarados.", "monto");
     const { codes } = result;
-    const { reopened } = monthOf(period);
-    // Filed once more as before, with a draft that says otherwise: what came since is still in no declaration.
-    const unchanged =
-      reopened?.declared_77 === declared77 &&
-      reopened.declared_91 === declared91 &&
-      (codes[77] !== declared77 || codes[91] !== declared91);
-    const drafted = unchanged ? reopened : { at: now(), codes };
-    const filed = { declared_77: declared77, declared_91: declared91, folio: text(folio) };
-    const declared = { ...drafted, ...filed, unpaid_minor: declared91, noted_fines_minor: 0, payment: null };
+    const declared = { declared_77: declared77, declared_91: declared91, folio: text(folio), at: now(), codes };
     f29Months.byPeriod[period] = { inputs: { ...inputs, kept_profile: profile }, declared };
-    if (!unchanged)
-      f29Months.declarations.push({
-        ...{ period, at: declared.at!, amount: declared91, transfers: money.transfers.length },
-      });
     return f29Of(period);
   }),
   reopen_f29: change("f29.reabrir", ({ period, reason }) => {
     required(reason, "Indica por qué se reabre.", "motivo");
     const month = monthOf(period);
     if (month.inputs.kept_profile?.ppm_rate_ppm === null) month.inputs.kept_profile = null;
-    month.reopened = month.declared ?? month.reopened;
     month.declared = null;
     return f29Of(period);
   }),
@@ -270,11 +299,15 @@ export const f29Operations = {
       issue_date: text(input.issue_date),
       counterpart: text(input.counterpart_name) ?? text(input.counterpart_rut),
       kind: input.purchase_kind ? kindOf(input.purchase_kind) : null,
-      rut: text(input.counterpart_rut),
-      ...{ count, exempt_minor, net_minor, tax_minor, not_of_business },
     });
-    ensureCountedNowhere(openPeriod(period), doc);
-    store(period, doc);
+    store(openPeriod(period), text(input.counterpart_rut), {
+      ...doc,
+      count,
+      exempt_minor,
+      net_minor,
+      tax_minor,
+      not_of_business,
+    });
     return f29Of(period);
   }),
   delete_tax_document: change("f29.documento_quitar", ({ id }) => {
@@ -290,37 +323,36 @@ export const f29Operations = {
     doc.kind = kindOf(kind);
     return f29Of(period);
   }),
-  set_own_purchase_kind: change("f29.clasificar", ({ uid, kind }) => {
-    const purchase = livePurchases().find(one => one.uid === uid);
-    const day = purchase?.issue_date ?? liveExpenses().find(one => one.uid === uid)?.date;
-    const period = openPeriod(found(day, "el documento").slice(0, 7));
-    chosenKinds.of[uid] = kindOf(kind);
-    return f29Of(period);
-  }),
 
   import_rcv: change("f29.importar", ({ period, direction: given, fileName = null, text: content }) => {
     const direction = directionOf(given);
     dropRegister(openPeriod(period), direction);
     const { rows: read, skipped } = readRegister(content);
     if (read.length === 0) refuse("El archivo no tiene documentos.");
-    const { "": rows = [], ...others } = Object.fromEntries(groupBy(read, countedElsewhere(period, direction)));
+    const months = countedElsewhere(period, direction);
+    const monthOfRow = (row: (typeof read)[number]) =>
+      months.get(keyOf(row.sii_type, row.folio, row.counterpart_rut) ?? "") ?? "";
+    const { "": rows = [], ...others } = Object.fromEntries(groupBy(read, monthOfRow));
     const elsewhere = sorted(Object.entries(others), ([month]) => month).map(([period, { length }]) => ({
       period,
       documents: length,
     }));
-    if (rows.length === 0 && !others[period])
+    if (rows.length === 0)
       refuse(
         `Todos los documentos de este archivo ya están en el F29 de ` +
           `${elsewhere.map(one => formatMonth(one.period)).join(", ")}: ` +
           `revisa que sea el registro de ${formatMonth(period)}.`,
       );
     const source: F29Source = { direction, source: "rcv", file_name: fileName, imported_at: now(), rows: rows.length };
-    f29Months.registers.push({ period, source });
+    taxes.registers.push({ period, source });
     for (const { counterpart_name, counterpart_rut, doc_count: count, purchase_kind, total_minor: _, ...row } of rows) {
       const counterpart = counterpart_name ?? counterpart_rut;
       const classed = direction === "compra" && { kind: purchase_kind, not_of_business: false };
-      const more = { ...classed, origin: "rcv" as const, counterpart, rut: counterpart_rut, count };
-      store(period, taxDocument(direction, row.sii_type, { ...row, ...more }));
+      store(
+        period,
+        counterpart_rut,
+        taxDocument(direction, row.sii_type, { ...row, ...classed, origin: "rcv", counterpart, count }),
+      );
     }
     const other_period = rows.filter(row => row.issue_date && !row.issue_date.startsWith(period)).length;
     return { rows: rows.length, skipped, other_period, elsewhere, view: f29Of(period) };

@@ -3,9 +3,7 @@ import { expect, test } from "vitest";
 import { addDays } from "../base";
 import { type Call, expectAlike, TODAY } from "./both";
 
-// Between them they void a draft of $0, a sale dispatched in parts and one of long ago, and the costs of what was sold
-// change by a purchase that comes, is voided or charges another price than its order, and by hand.
-const SEEDS = [19, 34, 111];
+const SEEDS = [19, 28, 34]; // between them they void a draft of $0, a sale dispatched in parts and one of long ago
 const DEEDS = 90;
 
 type Pick = <T>(choices: readonly T[]) => T;
@@ -49,21 +47,19 @@ async function openShop(call: Call, pick: Pick) {
     date: () => addDays(TODAY, -pick([0, 0, 3, 20, 50, 100])), // the sales speed looks back 90 days
     method: () => pick(["Efectivo", "Transferencia", "Tarjeta de débito"]),
     soldLines: () => lines(() => ({ unit_price_minor: pick([0, 999, 1500]), discount_ppm: pick([0, 75_000]) })),
-    cost: () => pick([0, 101, 777]),
     boughtLines: () => lines(() => ({ unit_cost_minor: pick([0, 101, 777]) })),
   };
 }
 
 function selling(call: Call, pick: Pick, { customer_uid, date, method, soldLines }: Shop) {
   const [sales, quotes] = [["unknown"], ["unknown"]];
-  async function sell(anew: { doc_type: string; issue_date: string; replaces_uid?: string }) {
-    const customer = pick([customer_uid, customer_uid, null]);
-    const { uid } = await call("save_sale", { input: { ...anew, customer_uid: customer, lines: soldLines() } });
+  async function sell() {
+    const head = { doc_type: pick(["VEN", "FV"]), customer_uid: pick([customer_uid, customer_uid, null]) };
+    const { uid } = await call("save_sale", { input: { ...head, issue_date: date(), lines: soldLines() } });
     sales.push(uid);
     const input = { mode: pick(["contado", "credito"]), method: method(), due_date: pick([TODAY, TODAY, date()]) };
     await call("effect_sale", { uid: pick([uid, uid, uid, pick(sales)]), input });
   }
-  const sellNew = () => sell({ doc_type: pick(["VEN", "FV"]), issue_date: date() });
   async function dispatch() {
     const row = pick(await call("pending_dispatches", {}));
     if (row) await call("dispatch_items", { id: row.id, qtyMilli: pick([500, row.pending_milli]), date: date() });
@@ -72,13 +68,9 @@ function selling(call: Call, pick: Pick, { customer_uid, date, method, soldLines
     const input = { prospect_name: "Luis", issue_date: date(), valid_until: pick([null, date()]), lines: soldLines() };
     quotes.push((await call("save_quote", { input })).uid);
   }
-  const undo = () => call("void_sale", { uid: pick(sales), reason: "Error", countHolds: pick([true, false, null]) });
-  async function correct() {
-    const { uid, doc_type, issue_date } = await undo();
-    await sell({ doc_type, issue_date: pick([issue_date, date()]), replaces_uid: uid });
-  }
+  const undo = () => call("void_sale", { uid: pick(sales), reason: "Error" });
   return [
-    ...[sellNew, sellNew, sellNew, dispatch, dispatch, dispatch, undo, correct, correct, quote],
+    ...[sell, sell, sell, dispatch, dispatch, dispatch, undo, undo, quote],
     () => call("register_payment", { uid: pick(sales), amountMinor: 500, method: method(), date: TODAY }),
     () => call("set_documentation_not_applicable", { uid: pick(sales) }),
     () => call("set_quote_status", { uid: pick(quotes), status: pick(["enviada", "anulada", "aceptada"]) }),
@@ -86,20 +78,12 @@ function selling(call: Call, pick: Pick, { customer_uid, date, method, soldLines
   ];
 }
 
-function buying(call: Call, pick: Pick, { supplier_uid, date, method, cost, boughtLines }: Shop) {
+function buying(call: Call, pick: Pick, { supplier_uid, date, method, boughtLines }: Shop) {
   const [purchases, orders] = [["unknown"], ["unknown"]];
   const document = () => ({ supplier_uid, issue_date: date(), lines: boughtLines() });
   async function buy() {
-    const input = {
-      ...document(),
-      receive_stock: pick([true, true, false]),
-      count_holds: pick([true, false, null]),
-      paid_method: pick([null, method()]),
-    };
-    const doc_kind = pick([null, "Guía de despacho"]);
-    purchases.push(
-      (await call("register_purchase", { input: { ...input, doc_kind, confirmed: pick([true, false]) } })).uid,
-    );
+    const input = { ...document(), receive_stock: pick([true, true, false]), paid_method: pick([null, method()]) };
+    purchases.push((await call("register_purchase", { input })).uid);
   }
   async function order() {
     const input = { ...document(), expected_date: pick([null, date(), addDays(TODAY, 9)]) };
@@ -107,42 +91,13 @@ function buying(call: Call, pick: Pick, { supplier_uid, date, method, cost, boug
     orders.push(uid);
     await call("issue_purchase_order", { uid });
   }
-  /** Its costs were mistyped, which is found out after some of its goods were sold. */
-  async function correct() {
-    const { uid, lines, doc_kind, issue_date } = await call("purchase", { uid: pick(purchases) });
-    if (!doc_kind)
-      await call("void_purchase", { uid, reason: "Costo mal digitado", countHolds: pick([true, true, false]) });
-    const right = lines.map(line => ({ ...line, unit_cost_minor: cost() }));
-    const replaces_uid = pick([uid, uid, null]);
-    const input = {
-      supplier_uid,
-      issue_date: pick([issue_date, date()]),
-      lines: right,
-      receive_stock: true,
-      replaces_uid,
-      confirmed: true,
-    };
-    purchases.push((await call("register_purchase", { input })).uid);
-  }
-  async function invoice() {
-    const { uid, lines } = await call("purchase_order", { uid: pick(orders) });
-    const charged = lines.map(line => ({ ...line, unit_cost_minor: pick([line.unit_cost_minor, cost()]) }));
-    const input = {
-      supplier_uid,
-      issue_date: date(),
-      lines: charged,
-      receive_stock: false,
-      order_uid: uid,
-      confirmed: pick([true, false]),
-    };
-    purchases.push((await call("register_purchase", { input })).uid);
-  }
   const arrived = () => pick([[], [{ line_no: 1, qty_milli: 1000 }]]);
-  const receive = () => call("receive_purchase_order", { uid: pick(orders), date: date(), lines: arrived() });
   return [
-    ...[buy, correct, correct, order, order, receive, receive, invoice, invoice],
+    buy,
+    order,
     () => call("pay_purchase", { uid: pick(purchases), amountMinor: 100, method: method(), date: TODAY }),
-    () => call("void_purchase", { uid: pick(purchases), reason: "Error", countHolds: pick([true, false, null]) }),
+    () => call("void_purchase", { uid: pick(purchases), reason: "Error" }),
+    () => call("receive_purchase_order", { uid: pick(orders), date: date(), lines: arrived() }),
     () => call("void_purchase_order", { uid: pick(orders), reason: "Error" }),
   ];
 }
@@ -161,12 +116,7 @@ function storing(call: Call, pick: Pick, { goods, warehouses, qty, date }: Shop)
     const counted = document({ qty_milli: pick([0, -1000, 3000]) });
     return call("adjust_stock", { input: { ...counted, kind: pick(["ajuste", "conteo"]), reason: "Merma" } });
   }
-  async function tellCost() {
-    const { uid, ...product } = await call("product", { uid: pick(goods) });
-    await call("update_product", { uid, patch: { ...product, cost_sheet: null, cost_minor: pick([0, 250]) } });
-  }
   return [
-    tellCost,
     transfer,
     adjust,
     () => call("add_stock", { input: document({ unit_cost_minor: pick([null, 0, 450]) }) }),
@@ -188,8 +138,6 @@ test.each(SEEDS)("history %i leaves the same sales, purchases, stock and money a
       await call("product_inventory", { uid });
       await call("price_history", { productUid: uid });
     }
-    for (const warehouseUid of shop.warehouses)
-      for (const days of [0, 3, 30, 70]) await call("warehouse_stock", { warehouseUid, date: addDays(TODAY, -days) });
     for (const { uid } of await call("money_accounts", {})) await call("account_ledger", { uid });
     for (const list of [
       "inventory_overview",
@@ -199,9 +147,6 @@ test.each(SEEDS)("history %i leaves the same sales, purchases, stock and money a
       "list_purchase_orders",
     ] as const)
       await call(list, {});
-    for (const { uid } of await call("list_sales", { filter: { view: "todas" } })) await call("sale", { uid });
-    for (const { uid } of await call("list_purchases", { filter: { query: "-0" } })) await call("purchase", { uid });
-    await call("report", { params: { id: "balance_comprobacion" } });
     for (const filter of [{ view: "todas" }, { view: "anuladas" }, { query: "-0" }]) {
       for (const list of ["list_sales", "count_sales", "list_purchases", "purchase_sums"] as const)
         await call(list, { filter });

@@ -1,6 +1,6 @@
 import { costAmountClp, sheetOfImport } from "../areas/imports/landed-cost";
 import { COST_KINDS, costName, isOpen, SET_BY_HAND, STAGES } from "../areas/imports/terms";
-import { currencyDecimals, daysBetween, formatPesos, joined, localIso, plainDecimal } from "../base";
+import { currencyDecimals, daysBetween, formatPesos, joined, sumOf } from "../base";
 import type {
   AllocationBasis,
   ImportCost,
@@ -15,10 +15,8 @@ import type {
   TransportMode,
 } from "../base/api";
 import { INCOTERMS } from "../base/tables";
-import { areFarApart, rateSources, requireLikelyRate } from "./business";
-import { averageOf } from "./costs";
 import { supplierOf } from "./customers";
-import { paidOf, paymentsOf, recordPayment, voidPayment, voidPayments } from "./money";
+import { paidOf, paymentsOf, recordPayment, voidPayments } from "./money";
 import {
   byUid,
   change,
@@ -34,39 +32,21 @@ import {
   text,
   texts,
   voidReason,
-  withoutZeros,
 } from "./operation";
 import { clock, newUid, nextNumber, now, part } from "./state";
-import { chargeFor, goodOf, moveStock, productOf, stock } from "./stock";
+import { divideEven, goodOf, moveStock, productOf, stock } from "./stock";
 import { me } from "./users";
 
-type Cost = Omit<ImportCost, "supplier_name" | "payable_paid_minor" | "amount_clp" | "payments"> & {
-  voided_at?: string;
-  /** It stays worth that, whatever becomes of the import's rate. */
-  owed_clp?: number | null;
-};
-type Line = Omit<ImportLine, "stock_unit_cost_e4">;
-type Derived =
-  "supplier_name" | "items" | "costs" | "calc" | "has_estimates" | "editable" | "receivable" | "incoterm_info";
-export type Import = Omit<ImportDetail, Derived> & { items: Line[]; costs: Cost[] };
+type Cost = Omit<ImportCost, "supplier_name" | "payable_paid_minor" | "amount_clp" | "payments">;
+type Derived = "supplier_name" | "costs" | "calc" | "has_estimates" | "editable" | "receivable" | "incoterm_info";
+export type Import = Omit<ImportDetail, Derived> & { costs: Cost[] };
 
 export const importing = part(() => ({ imports: [] as Import[], lastId: 0 }));
 
-rateSources.push(butImport =>
-  importing.imports
-    .filter(({ uid, stage, rate_e6 }) => rate_e6 && stage !== "anulada" && uid !== butImport)
-    .map(({ currency_code, purchase_date, created_at, rate_e6 }) => ({
-      currency_code,
-      rate_date: purchase_date ?? localIso(new Date(created_at)),
-      rate_e6: rate_e6!,
-    })),
-);
-
 const importOf = (uid: string) => found(byUid(importing.imports, uid), "esa importación");
 const supplierName = (uid: string | null) => uid && supplierOf(uid).name;
-const pendingOf = (item: Line) => (item.product_uid ? item.qty_milli - item.received_milli : 0);
+const pendingOf = (item: ImportLine) => (item.product_uid ? item.qty_milli - item.received_milli : 0);
 const hasReceived = (folder: Import) => folder.items.some(item => item.received_milli > 0);
-const hasEstimates = ({ costs }: Import) => costs.some(cost => cost.status === "vigente" && cost.is_estimate);
 const onItsWay = (folder: Import) => SET_BY_HAND.includes(folder.stage);
 
 /** Ordered, and not here yet. */
@@ -77,26 +57,19 @@ export const costSource = (cost: Cost) => `cost-${cost.id}`;
 export const costDocument = (folder: Import, cost: Cost) =>
   `${folder.number} · ${cost.description ?? COST_KINDS[cost.kind].label}`;
 
-/** Goods that came in parts have the average of what each part cost on its day. */
-function stockedCost({ id }: Line) {
-  const arrivals = stock.movements.filter(one => one.origin.imported === id);
-  return arrivals.length > 0 ? averageOf(arrivals) : null;
-}
-
 function importDetail(folder: Import): ImportDetail {
   return {
     ...folder,
     supplier_name: supplierName(folder.supplier_uid),
-    items: folder.items.map(item => ({ ...item, stock_unit_cost_e4: stockedCost(item) })),
-    costs: folder.costs.map(({ owed_clp, ...cost }) => ({
+    costs: folder.costs.map(cost => ({
       ...cost,
       supplier_name: supplierName(cost.supplier_uid),
-      amount_clp: pesosOfCost({ ...cost, owed_clp }, folder),
+      amount_clp: costAmountClp(cost, folder),
       payable_paid_minor: cost.payable_amount_minor === null ? null : paidOf(costSource(cost)),
       payments: paymentsOf(costSource(cost)),
     })),
     calc: sheetOfImport(folder, folder.items, folder.costs),
-    has_estimates: hasEstimates(folder),
+    has_estimates: folder.costs.some(cost => cost.status === "vigente" && cost.is_estimate),
     editable: onItsWay(folder) && !hasReceived(folder),
     receivable: isUnderWay(folder) && folder.items.some(item => pendingOf(item) > 0),
     incoterm_info: INCOTERMS.find(term => term.code === folder.incoterm) ?? null,
@@ -104,8 +77,19 @@ function importDetail(folder: Import): ImportDetail {
 }
 
 function importRow(folder: Import): ImportSummary {
-  const { uid, number, stage, incoterm, transport_mode, currency_code, eta, created_at } = folder;
-  const sheet = sheetOfImport(folder, folder.items, folder.costs);
+  const {
+    uid,
+    number,
+    stage,
+    incoterm,
+    transport_mode,
+    currency_code,
+    fob_minor,
+    eta,
+    landed_total_clp,
+    estimated_landed_clp,
+    created_at,
+  } = folder;
   const moved = folder.eta_history.filter(change => change.old_eta);
   return {
     uid,
@@ -115,14 +99,14 @@ function importRow(folder: Import): ImportSummary {
     incoterm,
     transport_mode,
     currency_code,
+    fob_minor,
     eta,
     eta_changes: moved.length,
     eta_shift_days: moved[0] && eta ? daysBetween(moved[0].old_eta!, eta) : 0,
+    landed_total_clp,
+    estimated_landed_clp,
     items: folder.items.length,
     created_at,
-    fob_minor: sheet.fob_minor,
-    landed_clp: sheet.landed_clp,
-    has_estimates: hasEstimates(folder),
   };
 }
 
@@ -156,19 +140,14 @@ function keepLandedCosts(folder: Import) {
   return sheet;
 }
 
-/** What has arrived costs what its folder says now, and so does what was sold of it. */
-function followLanded(folder: Import) {
-  if (!hasReceived(folder)) return;
-  keepLandedCosts(folder);
-  for (const good of new Set(folder.items.map(item => goodOf(item.product_uid)).filter(good => good !== undefined)))
-    chargeFor(
-      good,
-      folder.uid,
-      ({ imported }) => folder.items.find(item => item.id === imported)?.landed_unit_cost_e4 ?? undefined,
-    );
+/** Goods that came in parts have the average of what each part cost on its day. */
+function stockedCost(source_uid: string, { id }: ImportLine) {
+  const arrivals = stock.movements.filter(one => one.source_uid === source_uid && one.line_no === id);
+  const value = arrivals.reduce((all, one) => all + BigInt(one.qty_milli) * BigInt(one.unit_cost_e4), 0n);
+  return arrivals.length ? divideEven(value, BigInt(sumOf(arrivals, one => one.qty_milli))) : null;
 }
 
-function checkItem(item: ImportItemInput, place: number, before: Line[]): Line {
+function checkItem(item: ImportItemInput, place: number, before: ImportLine[]): ImportLine {
   const wrong = (what: string) => refuse(`Línea ${place + 1}: ${what}`, "linea_invalida");
   const { qty_milli, unit_price_minor, weight_g = null, volume_cm3 = null, duty_ppm = null } = item;
   const description = text(item.description) ?? wrong("escribe la descripción del producto.");
@@ -180,7 +159,6 @@ function checkItem(item: ImportItemInput, place: number, before: Line[]): Line {
   return {
     id: ++importing.lastId,
     product_uid: product?.uid ?? null,
-    product_name: product?.name ?? null,
     sku: product?.sku ?? null,
     description,
     qty_milli,
@@ -192,6 +170,7 @@ function checkItem(item: ImportItemInput, place: number, before: Line[]): Line {
     hs_code: text(item.hs_code),
     landed_unit_cost_e4: null,
     estimated_unit_cost_e4: earlier?.estimated_unit_cost_e4 ?? null,
+    stock_unit_cost_e4: null,
   };
 }
 
@@ -206,7 +185,7 @@ const HEADER_TEXTS = [
   "notes",
 ] as const;
 
-function checkImport(input: ImportInput, before: Line[]) {
+function checkImport(input: ImportInput, before: ImportLine[]) {
   const {
     currency_code,
     vat_recoverable,
@@ -269,36 +248,6 @@ const NOT_BY_HAND: Partial<Record<string, string>> = {
   anulada: "Usa “Anular” e indica el motivo.",
 };
 
-export const pesosOfCost = (cost: Cost, folder: Import) => cost.owed_clp ?? costAmountClp(cost, folder);
-
-/** A declaration has its VAT once, with what is no credit beside it; an invoice can charge for several things. */
-function requireNewDocument(
-  folder: Import,
-  cost: Omit<Cost, "id" | "status" | "created_at" | "payable_due" | "payable_amount_minor">,
-  id?: number,
-) {
-  if (cost.is_estimate || !cost.document_ref) return;
-  const twin = folder.costs.find(
-    one =>
-      one.id !== id &&
-      one.status === "vigente" &&
-      !one.is_estimate &&
-      one.kind === cost.kind &&
-      withoutZeros(one.document_ref ?? "") === withoutZeros(cost.document_ref!) &&
-      one.recoverable_tax === cost.recoverable_tax &&
-      (one.kind === "iva_importacion" ||
-        (one.supplier_uid === cost.supplier_uid &&
-          one.amount_minor === cost.amount_minor &&
-          one.currency_code === cost.currency_code &&
-          one.description === cost.description)),
-  );
-  if (twin)
-    refuse(
-      `Ya anotaste ${COST_KINDS[cost.kind].with_article} del documento ${cost.document_ref} ` +
-        `(${formatPesos(costAmountClp(twin, folder))}): si estaba mal, anúlalo primero.`,
-    );
-}
-
 const openImport = (uid: string) =>
   isOpen(importOf(uid).stage) ? importOf(uid) : refuse("La importación está cerrada.", "estado");
 const costOf = (folder: Import, id: number) =>
@@ -307,13 +256,11 @@ const costOf = (folder: Import, id: number) =>
     "ese costo",
   );
 
-function checkCost(folder: Import, input: ImportCostInput, rateBefore: number | null = null) {
+function checkCost(folder: Import, input: ImportCostInput) {
   const { currency_code, amount_minor, is_estimate, rate_e6 = null, recoverable_tax = false } = input;
   if (amount_minor <= 0) refuse("El monto debe ser mayor que cero.", "monto");
   if (!rate_e6 && currency_code !== "CLP" && currency_code !== folder.currency_code)
     refuse(`Indica el tipo de cambio de ${currency_code} para este costo.`);
-  if (rate_e6 && currency_code !== "CLP" && rate_e6 !== rateBefore && !input.rate_confirmed)
-    requireLikelyRate(currency_code, text(input.cost_date) ?? clock.today, rate_e6);
   return {
     ...texts(input, ["description", "supplier_uid", "document_ref", "cost_date"]),
     kind: input.kind as ImportCostKind,
@@ -337,16 +284,7 @@ function pay(
 ) {
   const [detail, link] = [`Importación ${costDocument(folder, cost)}`, `/comex/importacion/${folder.uid}`] as const;
   return recordPayment(
-    {
-      kind: "pago",
-      source_uid: costSource(cost),
-      party_uid: cost.supplier_uid,
-      detail,
-      link,
-      amount_minor,
-      method,
-      date,
-    },
+    { kind: "pago", source_uid: costSource(cost), detail, link, amount_minor, method, date },
     account_uid,
   );
 }
@@ -363,20 +301,14 @@ function takeToMoney(folder: Import, cost: Cost, input: ImportCostInput) {
     cost,
     pesos,
     required(input.paid_method, "Indica el medio de pago."),
-    text(input.paid_on) ?? date,
+    date,
     input.paid_account_uid,
   );
   return `pagado (${method}) · ${number}`;
 }
 
 function voidCost(cost: Cost) {
-  Object.assign(cost, {
-    status: "anulado",
-    voided_at: now(),
-    owed_clp: cost.payable_amount_minor,
-    payable_amount_minor: null,
-    payable_due: null,
-  });
+  Object.assign(cost, { status: "anulado", payable_amount_minor: null, payable_due: null });
   voidPayments(costSource(cost));
 }
 
@@ -402,18 +334,6 @@ function foundImports(view: string, query: string) {
   ).map(importRow);
 }
 
-/** A mistyped rate has made a wrong estimate as well, which moves by what the correction changes. */
-function correctEstimate(folder: Import, before: ImportDetail) {
-  const { rate_e6, currency_code, items } = folder;
-  if (before.currency_code !== currency_code || !before.rate_e6 || !rate_e6) return;
-  if (folder.estimated_landed_clp === null || !areFarApart(before.rate_e6, rate_e6)) return;
-  const { calc } = importDetail(folder);
-  folder.estimated_landed_clp += calc.landed_clp - before.calc.landed_clp;
-  for (const [place, item] of items.entries())
-    if (item.estimated_unit_cost_e4 !== null && item.product_uid === before.items[place]?.product_uid)
-      item.estimated_unit_cost_e4 += calc.items[place]!.unit_cost_e4 - before.calc.items[place]!.unit_cost_e4;
-}
-
 export const importOperations = {
   incoterms: () => INCOTERMS,
   list_imports: ({ view, query, stretch }) => stretchOf(foundImports(view, query), stretch),
@@ -424,43 +344,10 @@ export const importOperations = {
     if (before && !importDetail(before).editable)
       refuse("Esta importación ya tiene mercadería recibida o está cerrada: solo puedes cambiar costos.", "bloqueada");
     const fields = checkImport(input, before?.items ?? []);
-    const { currency_code, rate_e6, purchase_date } = fields;
-    const sameRate = before?.rate_e6 === rate_e6 && before.currency_code === currency_code;
-    if (rate_e6 && currency_code !== "CLP" && !sameRate && !input.rate_confirmed)
-      requireLikelyRate(currency_code, purchase_date ?? clock.today, rate_e6, before?.uid);
-    const earlier = before && importDetail(before);
     const folder = before ? Object.assign(before, fields) : addImport(fields);
-    if (earlier) correctEstimate(folder, earlier);
     if (!before) folder.eta = text(input.eta);
     else if (input.eta && input.eta !== folder.eta) setEta(folder, input.eta, null);
     return told(folder, before ? "Importación modificada" : `${folder.number} creada como cotización`);
-  }),
-  update_import_rate: change("importacion.editar", ({ uid, rateE6, confirmed }) => {
-    const folder = openImport(uid);
-    const { currency_code, purchase_date, rate_e6: before } = folder;
-    if (currency_code === "CLP") refuse("Una importación en pesos no lleva tipo de cambio.");
-    if (rateE6 <= 0) refuse("El tipo de cambio no es válido.");
-    if (rateE6 === before) return importDetail(folder);
-    if (!confirmed) requireLikelyRate(currency_code, purchase_date ?? clock.today, rateE6, uid);
-    const earlier = importDetail(folder);
-    folder.rate_e6 = rateE6;
-    correctEstimate(folder, earlier);
-    followLanded(folder);
-    const from = !!before && `de ${plainDecimal(before, 6)}`;
-    return told(folder, joined(" ", "Tipo de cambio corregido", from, `a ${plainDecimal(rateE6, 6)}`));
-  }),
-  mark_import_paid: change("importacion.etapa", ({ uid, note }) => {
-    const folder = importOf(uid);
-    if (folder.stage === "cotizacion" || folder.stage === "anulada")
-      refuse(`La importación está ${STAGES[folder.stage].label.toLowerCase()}.`, "estado");
-    folder.stage_history.push({
-      from_stage: null,
-      to_stage: "pagada",
-      changed_at: now(),
-      changed_by: me().display_name,
-      note: text(note),
-    });
-    return told(folder, joined(" · ", STAGES.pagada.label, text(note)));
   }),
   set_import_stage: change("importacion.etapa", ({ uid, stage: wanted, note }) => {
     const stage =
@@ -500,7 +387,6 @@ export const importOperations = {
     if (lines.length > 0 && lines.every(line => line.qty_milli === 0))
       refuse("Indica qué cantidades llegaron.", "cantidades");
     const number = nextNumber("REC");
-    const source = { type: "IMP", uid, number, date };
     keepLandedCosts(folder);
     for (const item of folder.items) {
       const arrived =
@@ -510,9 +396,15 @@ export const importOperations = {
       item.received_milli += arrived;
       const good = goodOf(item.product_uid);
       if (good && arrived > 0)
-        moveStock(good, "entrada", arrived, { ...source, imported: item.id, told_e4: item.landed_unit_cost_e4! });
+        moveStock(
+          good,
+          "entrada",
+          arrived,
+          { type: "IMP", uid, number, date, line_no: item.id },
+          item.landed_unit_cost_e4!,
+        );
+      item.stock_unit_cost_e4 = stockedCost(uid, item);
     }
-    followLanded(folder);
     folder.receipts.push({ number, date });
     const complete = folder.items.every(item => pendingOf(item) === 0);
     if (complete) moveTo(Object.assign(folder, { reception_date: date }), "recibida", number);
@@ -525,7 +417,6 @@ export const importOperations = {
     if (importDetail(folder).has_estimates)
       refuse("Quedan costos estimados: quítalos y agrega los reales antes de cerrar.", "estado");
     const [landed, estimate] = [keepLandedCosts(folder).landed_clp, folder.estimated_landed_clp];
-    followLanded(folder);
     moveTo(folder, "cerrada");
     const compared =
       estimate === null
@@ -546,10 +437,8 @@ export const importOperations = {
 
   add_import_cost: change("importacion.costo", ({ uid, input }) => {
     const folder = openImport(uid);
-    const checked = checkCost(folder, input);
-    requireNewDocument(folder, checked);
     const cost: Cost = {
-      ...checked,
+      ...checkCost(folder, input),
       id: ++importing.lastId,
       status: "vigente",
       created_at: now(),
@@ -558,7 +447,6 @@ export const importOperations = {
     };
     folder.costs.push(cost);
     const toMoney = !cost.is_estimate && (input.payment === "pagado" || input.payment === "por_pagar");
-    followLanded(folder);
     const news =
       `Costo ${cost.is_estimate ? "estimado" : "real"} ${costName(cost.kind)}: ` +
       `${cost.description ?? COST_KINDS[cost.kind].label}`;
@@ -569,11 +457,7 @@ export const importOperations = {
     const cost = costOf(folder, costId);
     if (cost.payable_amount_minor !== null)
       refuse("Este costo ya está en Dinero: anúlalo y regístralo de nuevo.", "bloqueada");
-    const checked = checkCost(folder, input, cost.rate_e6);
-    requireNewDocument(folder, checked, costId);
-    if (cost.is_estimate && !checked.is_estimate) cost.created_at = now();
-    Object.assign(cost, checked);
-    followLanded(folder);
+    Object.assign(cost, checkCost(folder, input));
     return told(folder, `${COST_KINDS[cost.kind].label} actualizado`);
   }),
   remove_import_cost: change("importacion.costo", ({ uid, costId, reason }) => {
@@ -582,12 +466,10 @@ export const importOperations = {
     const { label } = COST_KINDS[cost.kind];
     if (cost.is_estimate) {
       folder.costs = folder.costs.filter(one => one !== cost);
-      followLanded(folder);
       return told(folder, `Estimado quitado: ${label}`);
     }
     const why = required(reason, "Escribe el motivo: los costos reales se anulan, no se borran.", "motivo");
     voidCost(cost);
-    followLanded(folder);
     return told(folder, `Costo anulado: ${label} · ${why}`);
   }),
   pay_import_cost: change("importacion.pagar", ({ uid, costId, amountMinor, method, date, accountUid }) => {
@@ -595,22 +477,12 @@ export const importOperations = {
     const cost = costOf(folder, costId);
     const pending = (cost.payable_amount_minor ?? 0) - paidOf(costSource(cost));
     if (pending <= 0) refuse("Este costo no tiene saldo por pagar.", "estado");
-    if (amountMinor <= 0) refuse("El monto debe ser mayor que cero.", "monto");
-    if (amountMinor > pending)
-      refuse(
-        `El saldo es ${formatPesos(pending)}. Si pagaste más porque subió el tipo de cambio o por una comisión, ` +
-          `paga ese saldo y registra la diferencia (${formatPesos(amountMinor - pending)}) en Gastos.`,
-        "monto",
-      );
+    if (amountMinor <= 0 || amountMinor > pending)
+      refuse("El monto debe ser mayor que cero y no superar el saldo.", "monto");
     const { number } = pay(folder, cost, amountMinor, method, date, accountUid);
     return told(
       folder,
       `${amountMinor === pending ? "Pago final" : "Abono"} de ${costName(cost.kind)} (${method}) · ${number}`,
     );
-  }),
-  void_import_payment: change("pago.anular", ({ uid, costId, number, reason }) => {
-    const folder = importOf(uid);
-    const cost = costOf(folder, costId);
-    return told(folder, `${COST_KINDS[cost.kind].label}: ${voidPayment(costSource(cost), number, reason)}`);
   }),
 } satisfies Operations;

@@ -1,27 +1,22 @@
-import { formatDate, formatQty, groupBy, joined, mulDiv, sumOf } from "../base";
+import { formatQty, joined, mulDiv, sumOf } from "../base";
 import type { ProductInventory, StockDocument, StockStatus } from "../base/api";
 import { productView } from "./catalog";
-import { isCorrected } from "./corrected";
-import { placeOf } from "./costs";
 import { supplierOf } from "./customers";
 import { byUid, change, finds, found, type Operations, refuse, required, sorted, stretchOf, text } from "./operation";
-import { clock, newUid, nextNumber, part } from "./state";
+import { newUid, nextNumber, part } from "./state";
 import {
   activeReservations,
-  averageCost,
   goodOf,
   goods,
   goodsByName,
-  type Movement,
   movementsOf,
   moveStock,
   onHand,
-  type Product,
+  onHandAtEndOf,
   productOf,
   reserved,
   stock,
   stockValueAt,
-  validMovementsOf,
   warehouseOf,
 } from "./stock";
 import { awaited, reorder, reorderOf, stockRow, WINDOW_DAYS } from "./stock-analysis";
@@ -58,15 +53,13 @@ const warehouseName = (name: string) => required(name, "El nombre de la bodega e
 function productInventory(uid: string, warehouse?: string | null): ProductInventory {
   const product = productOf(uid);
   let balance_milli = 0;
-  const moved = validMovementsOf(product, warehouse);
-  const kardex = sorted(moved, one => one.date).map(({ product_uid: _, origin: __, warehouse_uid, ...movement }) => {
-    balance_milli += movement.qty_milli;
-    const costs = { unit_cost_e4: seen(movement.unit_cost_e4), avg_cost_after_e4: seen(movement.avg_cost_after_e4) };
-    return { ...movement, ...costs, warehouse_name: warehouseOf(warehouse_uid).name, balance_milli };
-  });
-  // The newest by its day need not be the last that was noted.
-  const newest = kardex.at(-1);
-  if (newest) newest.avg_cost_after_e4 = seen(warehouse ? averageCost(product, warehouse) : product.cost_e4);
+  const kardex = sorted(movementsOf(product, warehouse), one => one.date).map(
+    ({ product_uid: _, line_no: __, warehouse_uid, ...movement }) => {
+      balance_milli += movement.qty_milli;
+      const costs = { unit_cost_e4: seen(movement.unit_cost_e4), avg_cost_after_e4: seen(movement.avg_cost_after_e4) };
+      return { ...movement, ...costs, warehouse_name: warehouseOf(warehouse_uid).name, balance_milli };
+    },
+  );
   return {
     product: productView(product),
     by_warehouse: listedWarehouses()
@@ -76,7 +69,7 @@ function productInventory(uid: string, warehouse?: string | null): ProductInvent
         warehouse_name: name,
         on_hand_milli: onHand(product, uid),
         reserved_milli: reserved(product, uid),
-        avg_cost_e4: seen(stock.averages[product.uid]?.[uid] ?? 0),
+        avg_cost_e4: seen(movementsOf(product, uid).at(-1)?.avg_cost_after_e4 ?? 0),
       })),
     awaited: awaited(product),
     kardex: kardex.reverse(),
@@ -111,38 +104,10 @@ function stockedProduct(uid: string) {
   return product.kind === "producto" ? product : refuse(`${product.name} es un servicio: no lleva stock.`, "servicio");
 }
 
-/** What a count found, with what corrected it later. */
-const differencesOf = (moved: Movement[]) =>
-  [...groupBy(moved, one => (one.kind === "ajuste" ? placeOf(one) : one.id)).values()].map(
-    same => [same[0]!, sumOf(same, one => one.qty_milli)] as const,
-  );
-
 const goodsFound = (query: string | null | undefined) =>
   goodsByName()
     .map(productView)
     .filter(({ name, sku, category }) => finds(query, name, sku, category));
-
-/**
- * What it began with was there on every day. A sale that is voided and not made anew may have been real: then its goods
- * were away until some day that nobody noted.
- */
-function stockAtEndOf(day: string | null | undefined, product: Product, warehouse: string) {
-  const after = (moved: Movement[]) => (day ? moved.filter(one => one.date > day) : []);
-  const valid = validMovementsOf(product, warehouse);
-  const later = after(valid).filter(one => one.kind !== "inicial");
-  const counts = later.filter(one => one.origin.counted);
-  const moved = movementsOf(product, warehouse).filter(
-    one => one.origin.returned && !isCorrected(one.source_uid!) && !valid.includes(one),
-  );
-  const leftBefore = ({ source_uid }: Movement) =>
-    moved.some(one => one.source_uid === source_uid && one.kind === "salida" && one.date <= day!);
-  const isMaybeAway = (one: Movement) => one.kind === "ajuste" && one.origin.place === undefined && leftBefore(one);
-  return {
-    on_hand_milli: onHand(product, warehouse) - sumOf(later, one => one.qty_milli),
-    counted_later: sorted(counts, one => one.date).at(-1)?.date ?? null,
-    undone_later_milli: sumOf(after(moved), one => (isMaybeAway(one) ? one.qty_milli : 0)),
-  };
-}
 
 export const inventoryOperations = {
   inventory_overview({ filter, stretch }) {
@@ -156,8 +121,6 @@ export const inventoryOperations = {
       products: {
         all: rows.length,
         with_stock: rows.filter(row => row.on_hand_milli > 0).length,
-        without_cost: can("costos.ver") ? rows.filter(row => row.on_hand_milli > 0 && !row.avg_cost_e4).length : 0,
-        without_price: goods().filter(good => onHand(good) > 0 && good.price_minor === 0).length,
         sin_stock: are("sin_stock"),
         riesgo_quiebre: are("riesgo_quiebre"),
         bajo_minimo: are("bajo_minimo"),
@@ -179,13 +142,6 @@ export const inventoryOperations = {
   }),
 
   stock_documents: () => sorted(inventory.documents, one => one.date).reverse(),
-  stock_document_goods: ({ uid }) =>
-    differencesOf(stock.movements.filter(one => one.source_uid === uid && one.kind !== "transferencia_salida"))
-      .map(([{ product_uid }, qty_milli]) => {
-        const { name, unit } = productOf(product_uid);
-        return { name, unit, qty_milli };
-      })
-      .filter(one => one.qty_milli !== 0),
   add_stock: change("inventario.ingreso", ({ input }) => {
     const { uid: warehouse_uid, name } = openWarehouse(input.warehouse_uid);
     const reason = joined(
@@ -199,8 +155,8 @@ export const inventoryOperations = {
       const good = stockedProduct(product_uid);
       if (qty_milli <= 0) refuse(`${good.name}: la cantidad que llegó debe ser mayor que cero.`, "cantidad");
       if ((unit_cost_minor ?? 0) < 0) refuse(`Revisa el costo de ${good.name}.`, "costo");
-      const told_e4 = unit_cost_minor === null ? undefined : unit_cost_minor * 10_000;
-      moveStock(good, "entrada", qty_milli, { ...source, warehouse_uid, reason: reason || null, told_e4 });
+      const cost_e4 = unit_cost_minor === null ? undefined : unit_cost_minor * 10_000;
+      moveStock(good, "entrada", qty_milli, { ...source, warehouse_uid, reason: reason || null }, cost_e4);
     }
     return { number: source.number, moved_lines: input.lines.length };
   }),
@@ -217,9 +173,18 @@ export const inventoryOperations = {
           `${good.name}: en ${from.name} hay ${formatQty(held)} y quieres mover ${formatQty(qty_milli)}.`,
           "sin_stock",
         );
-      const [left, arrived] = [`A ${to.name}`, `Desde ${from.name}`];
-      moveStock(good, "transferencia_salida", -qty_milli, { ...source, warehouse_uid: from.uid, reason: left });
-      moveStock(good, "transferencia_entrada", qty_milli, { ...source, warehouse_uid: to.uid, reason: arrived });
+      const cost_e4 = moveStock(good, "transferencia_salida", -qty_milli, {
+        ...source,
+        warehouse_uid: from.uid,
+        reason: `A ${to.name}`,
+      });
+      moveStock(
+        good,
+        "transferencia_entrada",
+        qty_milli,
+        { ...source, warehouse_uid: to.uid, reason: `Desde ${from.name}` },
+        cost_e4,
+      );
     }
     return { number: source.number, moved_lines: input.lines.length };
   }),
@@ -233,17 +198,13 @@ export const inventoryOperations = {
     const { uid: warehouse_uid, name } = openWarehouse(input.warehouse_uid);
     const counting = input.kind === "conteo";
     if (counting && input.lines.some(line => line.qty_milli < 0)) refuse("Una cantidad contada no puede ser negativa.");
-    if (counting && input.date > clock.today) refuse("No se puede anotar el inventario de un día que aún no llega.");
     const { document, source } = begin("AJU", counting ? "conteo" : "ajuste", input, `${name} · ${reason}`);
     document.lines = 0;
     for (const line of input.lines) {
       const good = goodOf(line.product_uid);
-      const there = counting && good && stockAtEndOf(input.date, good, warehouse_uid);
-      const difference = good && line.qty_milli - (there ? there.on_hand_milli : 0);
+      const difference = good && line.qty_milli - (counting ? onHandAtEndOf(input.date, good, warehouse_uid) : 0);
       if (!difference) continue;
-      if (there && there.counted_later)
-        refuse(`${good.name} se contó de nuevo el ${formatDate(there.counted_later)}: vale ese inventario.`, "contado");
-      moveStock(good, "ajuste", difference, { ...source, warehouse_uid, reason, counted: counting });
+      moveStock(good, "ajuste", difference, { ...source, warehouse_uid, reason });
       document.lines++;
     }
     if (document.lines === 0)
@@ -285,7 +246,7 @@ export const inventoryOperations = {
   warehouse_stock: ({ warehouseUid, date, query, stretch }) =>
     stretchOf(goodsFound(query), stretch).map(product => ({
       product,
-      ...stockAtEndOf(date, productOf(product.uid), warehouseUid),
+      on_hand_milli: onHandAtEndOf(date, product, warehouseUid),
     })),
   count_goods: ({ query }) => goodsFound(query).length,
   inventory_settings: () => ({ allow_negative: stock.allow_negative }),

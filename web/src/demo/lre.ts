@@ -2,13 +2,13 @@
 import { LRE_CAUSES } from "../areas/payroll/severance";
 import { bookCode, workingWeek } from "../areas/payroll/terms";
 import { sumOf } from "../base";
-import type { LreFile, PayLine, PayslipView, Terms } from "../base/api";
+import type { LreFile, PayLine, PayslipView } from "../base/api";
 import { LRE_AFPS, LRE_COLUMNS, LRE_ISAPRES } from "../base/tables";
 import { business } from "./business";
 import { download, type Operations, refuse, required } from "./operation";
 import { emittedPayslips } from "./payslips";
 import { checkedPeriod } from "./periods";
-import { daysInService, regionOf, staff, workerOf } from "./workers";
+import { daysInService, staff } from "./workers";
 
 type Cells = Record<number, string | number | null>;
 type Amounts = Record<number, number>;
@@ -72,24 +72,16 @@ function totalsOf(amounts: Amounts): Amounts {
 
 const bookDate = (date: string) => date.split("-").reverse().join("/");
 
-/** Where the person works: in the business's, unless that is in another region. */
-function comunaOf({ region, comuna }: Terms) {
-  const { comuna: usual } = staff.employer;
-  return comuna ?? (usual !== null && (region ?? regionOf(usual)) === regionOf(usual) ? usual : null);
-}
-
 /** Where the person works and to whom he contributes. */
 function institutionsOf(slip: PayslipView, warnings: string[]): Cells {
   const [{ terms }, { employer }, warn] = [slip.worker, staff, warnerOf(slip, warnings)];
   const fund = terms.afp ? bookCode(LRE_AFPS, terms.afp) : 100;
-  const comuna = comunaOf(terms);
-  const region = comuna === null ? (terms.region ?? employer.region) : regionOf(comuna);
   const insurer = terms.health === "isapre" ? bookCode(LRE_ISAPRES, terms.health_name) : 102;
   const cells = {
     1141: fund ?? warn(`AFP sin código del LRE; se informó como «no está en AFP» (100). ${CURE}`, 100),
     1143: terms.health_lre_code ?? insurer ?? warn(`falta el código del LRE de la Isapre. ${CURE}`, 0),
-    1105: region ?? warn("falta la región donde presta servicios.", 0),
-    1106: comuna ?? warn("falta la comuna (código territorial) donde presta servicios.", 0),
+    1105: terms.region ?? employer.region ?? warn("falta la región donde presta servicios.", 0),
+    1106: terms.comuna ?? employer.comuna ?? warn("falta la comuna (código territorial) donde presta servicios.", 0),
     1152: employer.mutual ?? 0,
     1110: employer.ccaf,
   };
@@ -100,16 +92,14 @@ function institutionsOf(slip: PayslipView, warnings: string[]): Cells {
 function personOf(slip: PayslipView, warnings: string[]): Cells {
   const { rut, start_date, end_date, terms } = slip.worker;
   const ended = end_date?.startsWith(slip.period) ? end_date : null;
-  const now = workerOf(slip.worker.id); // the cause moves no figure, and is often known only after the last payslip
-  const { end_cause } = now.end_date === end_date ? now.terms : terms;
-  const cause = end_cause && LRE_CAUSES[end_cause];
+  const cause = terms.end_cause && LRE_CAUSES[terms.end_cause];
   const warn = warnerOf(slip, warnings);
   const institutions = institutionsOf(slip, warnings);
   if (ended && !cause)
     warn(
-      end_cause
+      terms.end_cause
         ? "terminó por el art. 160: completa a mano su causal (columna 1104)."
-        : `terminó este mes; falta la causal de término. Elígela en su ficha.`,
+        : `terminó este mes; falta la causal de término. ${CURE}`,
       null,
     );
   if (ended) warn("terminó este mes: completa a mano las columnas 2313 a 2315 con lo que pagó su finiquito.", null);

@@ -34,9 +34,7 @@ test("expenses are noted, paid, planned and found in a statement as in the progr
     const owed = await call("register_expense", {
       input: { ...fuel, date: "2026-02-02", unit_minor: 1000, due_date: "2026-02-10" },
     });
-    for (const amountMinor of [500, 600])
-      await call("pay_expense", { uid: owed.uid, amountMinor, method: "Efectivo", date: TODAY });
-    await call("void_expense_payment", { uid: owed.uid, number: "EGR-000003", reason: "Repetido" });
+    await call("pay_expense", { uid: owed.uid, amountMinor: 500, method: "Efectivo", date: TODAY });
     for (const date of ["2026-03-02", "2026-03-16", "2026-04-15"])
       await call("register_expense", { input: { ...fuel, date, recurring_id: 1, paid_method: "Transferencia" } });
     await call("money_overview", {});
@@ -70,23 +68,14 @@ test("expenses are noted, paid, planned and found in a statement as in the progr
     await expect(call("void_expense", { uid: paid.uid, reason: "ñ".repeat(501) })).rejects.toThrow();
     await call("void_expense", { uid: paid.uid, reason: "ñ".repeat(500) });
     await call("bank_reconciliation", { accountUid: bank });
-    const deposited = (await call("account_ledger", { uid: cash })).find(entry => entry.transfer_uid)!;
-    await call("undo_transfer", { uid: deposited.transfer_uid! });
-    await call("bank_reconciliation", { accountUid: bank });
-    await call("account_ledger", { uid: cash });
     await call("list_expenses", { filter: { include_void: true } });
     await call("expense_sums", { filter: { include_void: true } });
     const taken = { kind: "banco", name: "Retiros de la dueña", opening_minor: 0, opening_date: TODAY };
     await call("create_money_account", { input: taken });
     for (const to_uid of ["Retiros del dueño", "Sueldos e impuestos"])
       await call("transfer_money", { input: { from_uid: bank, to_uid, date: "2026-03-07", amount_minor: 90_000 } });
-    for (const to_uid of [bank, "Proveedores del exterior"])
-      await call("transfer_money", {
-        input: { from_uid: "Préstamos recibidos", to_uid, date: "2026-03-08", amount_minor: 500_000 },
-      });
     await call("expense_insights", { months: 3 });
     await call("money_overview", {});
-    await call("dashboard", {});
     await call("report", { params: { id: "flujo_caja", from: "2026-01-01", to: TODAY } });
   }));
 
@@ -128,15 +117,14 @@ test("an import is quoted, delayed, paid for, received in parts and closed as in
       uid,
       input: { ...freight, amount_minor: 13_001, is_estimate: false, payment: "por_pagar" },
     });
-    const [cost] = real.costs;
-    for (const amountMinor of [50_000, 1_000])
-      await call("pay_import_cost", { uid, costId: cost!.id, amountMinor, method: "Transferencia", date: TODAY });
-    await call("void_import_payment", { uid, costId: cost!.id, number: "EGR-000002", reason: "Repetido" });
+    await call("pay_import_cost", {
+      uid,
+      costId: real.costs[0]!.id,
+      amountMinor: 50_000,
+      method: "Transferencia",
+      date: TODAY,
+    });
     await call("receive_import", { uid, lines: [{ item_id: real.items[0]!.id, qty_milli: 20_000 }], date: TODAY });
-    await expect(call("save_import", { input: { ...header, rate_e6: 95_134_000, items } })).rejects.toThrow("951,34");
-    await call("update_import_rate", { uid, rateE6: 94_350_000, confirmed: true });
-    await call("update_import_rate", { uid, rateE6: 943_500_000 });
-    await call("mark_import_paid", { uid, note: "a 30 días" });
     await call("list_imports", { view: "en_curso", query: "fabrica" });
     await call("inventory_overview", {});
     await call("receive_import", { uid, lines: [], date: TODAY });

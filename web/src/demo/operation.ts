@@ -42,9 +42,6 @@ export const required = (given: string | null | undefined, message: string, code
 export const within = (value: number | null | undefined, least: number, most: number) =>
   (value ?? least) >= least && (value ?? most) <= most;
 
-/** A document's number is the same with and without them. */
-export const withoutZeros = (number: string) => number.replace(/^0+/, "");
-
 export const warning = (text: string): Note => ({ code: null, severity: "aviso", text });
 
 export const voidReason = (reason: string) => required(reason, "Escribe el motivo de la anulación.", "motivo");

@@ -16,7 +16,6 @@ import { moneyOperations } from "./money";
 import { moneyAheadOperations } from "./money-ahead";
 import { payslipOperations } from "./payslips";
 import { previredOperations } from "./previred";
-import { profileOperations } from "./profile";
 import { promotionOperations } from "./promotions";
 import { purchaseOperations } from "./purchases";
 import { alertOperations } from "./reports/alerts";
@@ -27,14 +26,12 @@ import { saleOperations } from "./sales";
 import { searchOperations } from "./search";
 import { securityOperations } from "./security";
 import { shipmentOperations } from "./shipments";
-import { supplierCardOperations } from "./supplier-card";
 import { workerOperations } from "./workers";
 
 /** The compiler holds this to the whole command table. */
 export const operations = {
   ...securityOperations,
   ...businessOperations,
-  ...profileOperations,
   ...documentOperations,
   ...catalogOperations,
   ...partyOperations,
@@ -43,7 +40,6 @@ export const operations = {
   ...inventoryOperations,
   ...moneyOperations,
   ...purchaseOperations,
-  ...supplierCardOperations,
   ...saleOperations,
   ...promotionOperations,
   ...shipmentOperations,

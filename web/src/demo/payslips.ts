@@ -30,7 +30,6 @@ import {
   checkFigures,
   daysInService,
   fundName,
-  holidaysSince,
   indicatorsOf,
   isOwedPayslip,
   workerOf,
@@ -150,10 +149,9 @@ function monthlyPay(worker: Worker, given: IndicatorsView) {
 /** The one that is not voided, stored or not. */
 function payslipOf(workerId: number, period: string): PayslipView {
   const [worker, given] = [workerOf(workerId), indicatorsOf(checkedPeriod(period))];
-  const all = payslips.all.filter(one => one.worker.id === workerId && one.period === period);
-  const kept = all.find(one => !one.voided_at);
+  const kept = payslips.all.find(one => one.worker.id === workerId && one.period === period && !one.voided_at);
   if (kept?.status === "emitida") return kept;
-  const month = (kept ?? all.at(-1))?.month ?? emptyMonth(); // what a voided one held is made anew
+  const month = kept?.month ?? emptyMonth();
   const input = draftInput(worker, month, given);
   return {
     id: kept?.id ?? null,
@@ -274,12 +272,7 @@ export const payslipOperations = {
     const { indicators, saved, period: indicators_period } = used;
     const pay = monthlyPay(worker, used);
     const suggested_base = totalOf(pay);
-    const rulesOf = used.from_period ?? indicators_period;
-    const rules = {
-      ...indicators.severance,
-      uf_e2: indicators.severance.uf_e2 || indicators.params.uf_e2,
-      holidays: holidaysSince(rulesOf),
-    };
+    const rules = { ...indicators.severance, uf_e2: indicators.severance.uf_e2 || indicators.params.uf_e2 };
     const input = severanceInput(worker, rules, form, cause, suggested_base);
     const result = calculateSeverance(input);
     if (form.base_172 === null) {
@@ -294,6 +287,7 @@ export const payslipOperations = {
             "ingresa el ingreso mínimo y su regla en los indicadores del mes.",
         );
     }
+    const rulesOf = used.from_period ?? indicators_period;
     if (rulesOf !== period)
       addNote(result, "info", `La UF y las reglas de este finiquito son las de ${formatMonth(rulesOf)}.`);
     if (worker.is_owner)

@@ -1,4 +1,4 @@
-import { netFromGross, sumOf } from "../base";
+import { sumOf } from "../base";
 import type { PromoRule, PromotionEntry, PromotionInput, PromotionKind } from "../base/api";
 import { catalog, productsOfCategory, productView } from "./catalog";
 import { customerOf } from "./customers";
@@ -24,26 +24,14 @@ const entries = () =>
       ...promotion,
       status: statusOf(promotion),
       products: items.map(({ product_uid, qty_milli }) => {
-        const { uid, sku, name, unit, price_minor, gross_price_minor, taxable, cost_e4 } = productView(
-          productOf(product_uid),
-        );
-        return { uid, sku, name, unit, price_minor, gross_price_minor, taxable, cost_e4, qty_milli };
+        const { uid, sku, name, unit, price_minor, cost_e4 } = productView(productOf(product_uid));
+        return { uid, sku, name, unit, price_minor, cost_e4, qty_milli };
       }),
       category: byUid(catalog.categories, category_uid)?.name ?? null,
       category_product_uids: category_uid ? productsOfCategory(category_uid).map(product => product.uid) : [],
       customers: customer_uids.map(uid => ({ uid, name: customerOf(uid).name })),
     };
   });
-
-/** Of packs of which every part bears VAT. */
-export function takePacksWithVat(rate_ppm: number | null) {
-  for (const { rule } of promotions.all) {
-    if (rule.pack_price_minor === null || rule.pack_gross_minor !== null) continue;
-    if (rule.items.some(item => !productOf(item.product_uid).taxable)) continue;
-    rule.pack_gross_minor = rule.pack_price_minor;
-    rule.pack_price_minor = netFromGross(rule.pack_price_minor, rate_ppm);
-  }
-}
 
 const isShare = (ppm: number | null) => ppm !== null && ppm > 0 && ppm < 1_000_000;
 
@@ -60,7 +48,6 @@ function checkRule({ kind, rule: given }: PromotionInput) {
     category_uid: given.category_uid ?? null,
     all_products: !!given.all_products,
     pack_price_minor: given.pack_price_minor ?? null,
-    pack_gross_minor: given.pack_gross_minor ?? null,
     pct_ppm: given.pct_ppm ?? null,
     mixed: !!given.mixed,
     buy: given.buy ?? 0,

@@ -1,11 +1,8 @@
-import { hidesVat, saleDocumentKinds } from "../areas/documents/kinds";
-import { addDays, formatDate, formatMoney, formatQty, joined, mulDiv, sumOf } from "../base";
+import { hidesVat } from "../areas/documents/kinds";
+import { addDays, formatQty, joined, mulDiv, sumOf } from "../base";
 import type {
   DispatchRow,
-  DocLine,
-  DocPayment,
   EffectInput,
-  ExternalRef,
   LinkedDoc,
   QuoteDetail,
   QuoteListRow,
@@ -16,24 +13,10 @@ import type {
   SaleTermsInput,
 } from "../base/api";
 import { business } from "./business";
-import { catalogOperations, referenceKinds } from "./catalog";
-import { corrected, correctedBy, isCorrected, takePlace } from "./corrected";
+import { referenceKinds } from "./catalog";
 import { customerOf } from "./customers";
-import { goodsNamed, priceLines } from "./lines";
-import {
-  checkPayment,
-  followDay,
-  type Kept,
-  keepPayments,
-  paidBeyond,
-  paidOf,
-  paymentState,
-  paymentsOf,
-  recordPayment,
-  settledBy,
-  voidPayment,
-  voidPayments,
-} from "./money";
+import { priceLines } from "./lines";
+import { checkPayment, paidOf, paymentState, paymentsOf, recordPayment, voidPayments } from "./money";
 import {
   byUid,
   change,
@@ -44,51 +27,35 @@ import {
   refuse,
   required,
   saved,
-  sorted,
   stretchOf,
   tell,
   text,
   texts,
-  withoutZeros,
 } from "./operation";
 import { clock, newUid, nextNumber, now, part } from "./state";
 import {
   activeReservations,
   averageCost,
-  bringBack,
-  countedAsMoved,
   defaultWarehouse,
   goodOf,
-  isCostUnknown,
-  isCountedAfter,
-  type Moving,
-  movedAnew,
   moveStock,
-  namedLines,
   onHand,
-  type Product,
   productOf,
   reserved,
   stock,
+  takeBack,
 } from "./stock";
 
 type Derived =
   | "customer_name"
   | "customer_rut"
-  | "wants_invoice"
   | "payment_state"
   | "total_minor"
   | "paid_minor"
-  | "cost_minor"
   | "quote_number"
-  | "quote_date"
-  | "quote_total_minor"
   | "payments"
   | "chain"
-  | "dispatch"
-  | "paid_before"
-  | "beyond"
-  | "replaced_by";
+  | "dispatch";
 export type Sale = Omit<SaleDetail, Derived>;
 type Quote = Omit<
   QuoteDetail,
@@ -98,7 +65,7 @@ type Quote = Omit<
 export const selling = part(() => ({ sales: [] as Sale[], quotes: [] as Quote[] }));
 
 type State = Pick<Sale, "commercial_state">;
-export const isDraft = (sale: State) => ["borrador", "cotizada", "aceptada"].includes(sale.commercial_state);
+const isDraft = (sale: State) => ["borrador", "cotizada", "aceptada"].includes(sale.commercial_state);
 const isLive = (sale: State) => sale.commercial_state === "efectuada" || sale.commercial_state === "cerrada";
 export const liveSales = () => selling.sales.filter(isLive);
 
@@ -107,8 +74,6 @@ const quoteOf = (uid: string) => found(byUid(selling.quotes, uid), "esa cotizaci
 export const customerName = (uid: string | null) => (uid ? customerOf(uid).name : "Cliente ocasional");
 const customerRut = (uid: string | null) => uid && customerOf(uid).rut;
 const sourceOf = (sale: Sale, date: string) => ({ type: sale.doc_type, uid: sale.uid, number: sale.number, date });
-
-export const lineCost = ({ qty_milli, unit_cost_e4 }: DocLine) => mulDiv(qty_milli, unit_cost_e4 ?? 0, 10_000_000);
 
 export function saleRow(sale: Sale): SaleListRow {
   const { uid, doc_type, number, issue_date, due_date, commercial_state, documentation_state } = sale;
@@ -153,26 +118,15 @@ export function quoteRow({
 
 function quoteDetail(quote: Quote): QuoteDetail {
   const { prospect_name: _, ...kept } = quote;
-  const first = byUid(selling.sales, quote.sale_uid);
-  const sale = first?.commercial_state === "anulada" ? (byUid(selling.sales, madeAnew(first)[0]?.uid) ?? first) : first;
+  const sale = byUid(selling.sales, quote.sale_uid);
   return {
     ...kept,
     ...quoteRow(quote),
-    sale_uid: sale?.uid ?? null,
-    lines: namedLines(quote),
     customer_rut: customerRut(quote.customer_uid),
     sale_number: sale?.number ?? null,
     sale_total_minor: sale && sale.commercial_state !== "anulada" ? sale.totals.total_minor : null,
   };
 }
-
-/** What its customer can see of it. */
-const asRead = (quote: Quote) =>
-  JSON.stringify({
-    ...quoteDetail(quote),
-    lines: quote.lines.map(line => ({ ...line, product_uid: null })),
-    outdated: false,
-  });
 
 /** The stock of each good covers its oldest reservations first. */
 function dispatches(): DispatchRow[] {
@@ -204,77 +158,29 @@ function dispatches(): DispatchRow[] {
   });
 }
 
-const madeAnew = ({ uid }: Sale): LinkedDoc[] =>
-  selling.sales
-    .filter(one => one.commercial_state !== "anulada" && corrected(uid).includes(one.uid))
-    .map(({ number, doc_type, uid }) => ({ number, kind: doc_type, uid, label: "Venta" }));
-
-function saleToReplace(uid: string) {
-  const voided = saleOf(uid);
-  if (voided.commercial_state !== "anulada") refuse("Anula la venta antes de registrarla de nuevo.", "estado");
-  const [anew] = madeAnew(voided);
-  return anew ? refuse(`${voided.number} ya se registró de nuevo: es ${anew.number}.`, "estado") : voided;
-}
-
-/** For the voided sale whose place it takes. */
-function paidBefore(uid: string) {
-  const voided = selling.sales.filter(
-    one => one.commercial_state === "anulada" && one.payment_method !== null && corrected(uid).includes(one.uid),
-  );
-  const last = voided.at(-1);
-  return last ? followDay(paymentsOf(last.uid, true), last.issue_date, saleOf(uid).issue_date) : [];
-}
-
 function saleDetail(sale: Sale): SaleDetail {
   const { uid, number, doc_type, external_ref: ref } = sale;
   const quote = byUid(selling.quotes, sale.quote_uid);
-  const voided = sale.commercial_state === "anulada";
-  const payments = paymentsOf(uid, voided);
+  const payments = paymentsOf(uid);
   const chain: LinkedDoc[] = [
     ...(quote ? [{ number: quote.number, kind: "COT", uid: quote.uid, label: "Cotización" }] : []),
     { number, kind: doc_type, uid, label: doc_type === "FV" ? "Factura interna" : "Venta" },
-    ...(voided ? [] : payments).map(({ number, method }) => ({
-      number,
-      kind: "PAG",
-      uid: null,
-      label: `Pago · ${method}`,
-    })),
+    ...payments.map(({ number, method }) => ({ number, kind: "PAG", uid: null, label: `Pago · ${method}` })),
   ];
   if (ref) {
     const name = joined(" ", ref.doc_kind, ref.external_number && `Nº ${ref.external_number}`);
     chain.push({ number: name || "Documentada", kind: "REF", uid: null, label: "Referencia externa" });
   }
   const dispatch = dispatches().filter(row => row.sale_uid === uid);
-  const before = isDraft(sale) ? paidBefore(uid) : [];
   return {
     ...sale,
     ...saleRow(sale),
-    lines: namedLines(sale),
-    cost_minor: sumOf(sale.lines, lineCost),
     customer_rut: customerRut(sale.customer_uid),
-    wants_invoice: wantsInvoice(sale),
     quote_number: quote?.number ?? null,
-    quote_date: quote?.issue_date ?? null,
-    quote_total_minor: quote?.totals.total_minor ?? null,
     payments,
-    beyond: paidBeyond("cobro", sale.customer_uid, before.length > 0 ? before : payments),
     chain,
     dispatch,
-    paid_before: before,
-    replaced_by: voided ? madeAnew(sale) : [],
   };
-}
-
-/** Its customer is a business. A private person may have a RUT too. */
-function wantsInvoice({ doc_type, customer_uid, terms }: Sale) {
-  const [customer, receiver] = [customer_uid && customerOf(customer_uid), terms?.receiver];
-  return (
-    doc_type === "FV" ||
-    (!!customer && customer.kind === "empresa") ||
-    !!(customer && customer.business_activity) ||
-    !!receiver?.activity ||
-    [customer && customer.rut, receiver?.rut].some(rut => Number.parseInt(rut?.replaceAll(".", "") ?? "", 10) >= 5e7)
-  );
 }
 
 /** Closes a sale that is paid and has nothing left to document, and answers it. */
@@ -324,7 +230,7 @@ function checkTerms(terms: SaleTermsInput | null | undefined, issue_date: string
   const due_date = credit_days === null ? null : (text(terms.due_date) ?? addDays(issue_date, credit_days));
   if (due_date && due_date < issue_date) refuse("El vencimiento no puede ser anterior al documento.", "vencimiento");
   return {
-    ...texts(terms, ["card", "bank", "transfer_date", "operation", "account_uid"]),
+    ...texts(terms, ["card", "bank", "transfer_date", "operation"]),
     payment: terms.payment ?? "",
     credit_days,
     due_date,
@@ -343,6 +249,7 @@ function addSale(
     due_date: null,
     commercial_state: "borrador",
     documentation_state: "no_aplica",
+    cost_minor: 0,
     payment_method: null,
     quote_uid: null,
     external_ref: null,
@@ -368,8 +275,7 @@ function requireStock(sale: Sale) {
     const good = goodOf(product_uid);
     const guarded = good?.stock_policy === "bloquear" || (good?.stock_policy === "general" && !stock.allow_negative);
     const wanted = sumOf(sale.lines, line => (line.product_uid === product_uid ? line.qty_milli : 0));
-    const enough = () => onHand(good!, warehouse) - reserved(good!, warehouse) >= wanted;
-    return guarded && !isCountedAfter(good, warehouse, sale.issue_date) && !enough();
+    return guarded && onHand(good, warehouse) - reserved(good, warehouse) < wanted;
   });
   if (short.length > 0)
     refuse(
@@ -379,28 +285,23 @@ function requireStock(sale: Sale) {
     );
 }
 
-function leaving(sale: Sale, product: Product, { qty_milli }: DocLine): Moving {
-  const { issue_date: date } = sale;
-  const moving = { product, date, warehouse_uid: defaultWarehouse(), qty_milli: -qty_milli };
-  return movedAnew(moving, byUid(selling.sales, correctedBy(sale.uid)), date) ?? moving;
-}
-
-/** Takes the goods of every line out or reserves them, at the cost that is expected. Answers how many are reserved. */
+/** Fixes what every line cost, and takes its goods out or reserves them. Answers how many are reserved. */
 function handOver(sale: Sale) {
   const warehouse_uid = defaultWarehouse();
   const before = stock.reservations.length;
   for (const line of sale.lines.filter(one => one.product_uid)) {
     const product = productOf(line.product_uid);
-    line.unit_cost_e4 = isCostUnknown(product) ? null : averageCost(product, warehouse_uid);
+    const cost_e4 = averageCost(product, warehouse_uid);
+    line.unit_cost_e4 = cost_e4 > 0 || product.kind === "servicio" ? cost_e4 : null;
+    sale.cost_minor += mulDiv(line.qty_milli, cost_e4, 10_000_000);
     if (product.kind === "servicio") continue;
-    if (product.stock_policy !== "reservar") {
-      const { date, place: corrects } = leaving(sale, product, line);
-      moveStock(product, "salida", -line.qty_milli, { ...sourceOf(sale, date), sold: line, corrects });
-    } else
+    if (product.stock_policy !== "reservar")
+      moveStock(product, "salida", -line.qty_milli, { ...sourceOf(sale, sale.issue_date), line_no: line.line_no });
+    else
       stock.reservations.push({
         id: stock.reservations.length + 1,
         sale_uid: sale.uid,
-        line,
+        line_no: line.line_no,
         product_uid: product.uid,
         warehouse_uid,
         qty_milli: line.qty_milli,
@@ -411,78 +312,17 @@ function handOver(sale: Sale) {
   return stock.reservations.length - before;
 }
 
-type Received = Pick<DocPayment, "amount_minor" | "method" | "date"> & { account_uid?: string | null };
-
-function collect(sale: Sale, { amount_minor, method, date, account_uid }: Received, kept?: Kept) {
+function collect(sale: Sale, amount_minor: number, method: string, date: string, account_uid?: string | null) {
   const detail = `Cobro ${sale.number} · ${customerName(sale.customer_uid)}`;
   recordPayment(
-    {
-      kind: "cobro",
-      source_uid: sale.uid,
-      party_uid: sale.customer_uid,
-      detail,
-      link: `/ventas/${sale.uid}`,
-      amount_minor,
-      method,
-      date,
-    },
+    { kind: "cobro", source_uid: sale.uid, detail, link: `/ventas/${sale.uid}`, amount_minor, method, date },
     account_uid,
-    kept,
   );
 }
 
 function saleToDocument(uid: string) {
   const sale = saleOf(uid);
   return isLive(sale) ? sale : refuse("Solo se documentan ventas efectuadas.", "estado");
-}
-
-function document(sale: Sale, ref: Omit<ExternalRef, "marked_at">) {
-  Object.assign(sale, { documentation_state: "documentada", external_ref: { ...ref, marked_at: now() } });
-  tell(sale, joined(" Nº ", joined(" · ", "Marcada como documentada", ref.doc_kind), ref.external_number));
-  return settled(sale);
-}
-
-function boletasToDocument(first?: string | null, last?: string | null) {
-  const pending = liveSales().filter(
-    ({ documentation_state, issue_date }) =>
-      documentation_state === "pendiente" && issue_date >= (first ?? "") && issue_date <= (last ?? "9999"),
-  );
-  const sales = sorted(
-    pending.filter(sale => !wantsInvoice(sale)),
-    sale => sale.issue_date,
-  );
-  const told = {
-    first: sales[0]?.issue_date ?? null,
-    last: sales.at(-1)?.issue_date ?? null,
-    count: sales.length,
-    total_minor: sumOf(sales, sale => sale.totals.total_minor),
-    tax_minor: sumOf(sales, sale => sale.totals.tax_minor),
-    invoices: pending.length - sales.length,
-  };
-  return { sales, told };
-}
-
-/** It bears VAT, and there was no rate when it was written. */
-const lacksVat = ({ lines, totals }: Sale | Quote) =>
-  totals.net_minor === 0 && lines.some(line => line.taxable && line.net_minor > 0);
-const drafts = () => selling.sales.filter(isDraft);
-const openQuotes = () => selling.quotes.filter(({ status }) => status !== "convertida" && status !== "anulada");
-
-export const pricesWithoutVat = () => ({
-  products: catalogOperations.count_products({ query: "", filter: { view: "sin_iva" } }),
-  quotes: openQuotes().filter(lacksVat).length,
-  sales: drafts().filter(lacksVat).length,
-});
-
-/** A draft has the rate of today. What a customer was told changes only so that he pays it. */
-export function followVatRate(notedWithVat: boolean) {
-  const withVat = ({ lines }: Sale | Quote) =>
-    lines.map(line => ({ ...line, gross_price_minor: line.unit_price_minor }));
-  for (const document of [...drafts(), ...openQuotes()]) {
-    const totalStays = notedWithVat && lacksVat(document);
-    const told = "status" in document && document.status !== "borrador";
-    if (totalStays || !told) Object.assign(document, priceLines(totalStays ? withVat(document) : document.lines));
-  }
 }
 
 const VIEWS: Record<string, (row: SaleListRow) => boolean> = {
@@ -522,10 +362,7 @@ export const saleOperations = {
       const quote = quoteOf(uid);
       if (quote.status === "convertida" || quote.status === "anulada")
         refuse("Esta cotización ya no se puede modificar.", "bloqueada");
-      const before = asRead(quote);
-      Object.assign(quote, fields);
-      quote.outdated ||= ["enviada", "aceptada"].includes(quote.status) && asRead(quote) !== before;
-      return quoteDetail(quote);
+      return quoteDetail(Object.assign(quote, fields));
     }
     const quote: Quote = {
       ...fields,
@@ -533,7 +370,6 @@ export const saleOperations = {
       number: nextNumber("COT"),
       status: "borrador",
       sale_uid: null,
-      outdated: false,
     };
     selling.quotes.push(quote);
     return quoteDetail(quote);
@@ -542,7 +378,7 @@ export const saleOperations = {
     const quote = quoteOf(uid);
     if (quote.status === "convertida") refuse("La cotización ya se convirtió en venta.", "bloqueada");
     if (quote.status === "anulada") refuse("Esta cotización ya no cambia de estado.", "bloqueada");
-    return quoteDetail(Object.assign(quote, { status, outdated: false }));
+    return quoteDetail(Object.assign(quote, { status }));
   }),
   convert_quote: change("cotizacion.convertir", ({ uid }) => {
     const quote = quoteOf(uid);
@@ -562,26 +398,13 @@ export const saleOperations = {
       },
       `Creada desde ${quote.number} sin volver a digitar`,
     );
-    Object.assign(quote, { status: "convertida", sale_uid: sale.uid, outdated: false });
+    Object.assign(quote, { status: "convertida", sale_uid: sale.uid });
     return saleDetail(sale);
   }),
 
   list_sales: ({ filter, stretch }) => stretchOf(foundSales(filter), stretch),
   count_sales: ({ filter }) => foundSales(filter).length,
   sale: ({ uid }) => saleDetail(saleOf(uid)),
-  voided_sales_alike: ({ customerUid, date, totalMinor, productUids }) =>
-    newestFirst(selling.sales)
-      .filter(
-        one =>
-          one.commercial_state === "anulada" &&
-          one.payment_method !== null &&
-          one.customer_uid === customerUid &&
-          one.issue_date === date &&
-          (one.totals.total_minor === totalMinor ||
-            one.lines.some(line => productUids.includes(line.product_uid ?? ""))) &&
-          !isCorrected(one.uid),
-      )
-      .map(saleRow),
   save_sale: change(saved("venta"), ({ input, uid }) => {
     const fields = {
       ...priceLines(input.lines),
@@ -589,15 +412,7 @@ export const saleOperations = {
       issue_date: input.issue_date,
       terms: checkTerms(input.terms, input.issue_date),
     };
-    if (!uid) {
-      const replaced = input.replaces_uid ? saleToReplace(input.replaces_uid) : null;
-      const sale = addSale({ ...fields, doc_type: input.doc_type }, "Creada como borrador");
-      if (replaced) {
-        takePlace(sale.uid, replaced.uid);
-        tell(sale, `Toma el lugar de ${replaced.number}`);
-      }
-      return saleDetail(sale);
-    }
+    if (!uid) return saleDetail(addSale({ ...fields, doc_type: input.doc_type }, "Creada como borrador"));
     const sale = saleOf(uid);
     if (!isDraft(sale)) refuse("Una venta efectuada no se modifica: anúlala o registra una devolución.", "bloqueada");
     return saleDetail(Object.assign(sale, fields));
@@ -605,49 +420,30 @@ export const saleOperations = {
   effect_sale: change("venta.efectuar", ({ uid, input }) => {
     const sale = saleOf(uid);
     if (!isDraft(sale)) refuse("Esta venta ya fue efectuada o anulada.", "estado");
-    const drafted = sale.issue_date;
-    sale.issue_date = text(input.issue_date) ?? drafted;
-    if (sale.issue_date !== drafted)
-      tell(sale, `La venta es del ${formatDate(sale.issue_date)}, no del ${formatDate(drafted)}`);
-    const [total, kept, before] = [sale.totals.total_minor, input.keeps_minor ?? 0, paidBefore(uid)];
-    const keptFor = settledBy(kept, paidBeyond("cobro", sale.customer_uid, before), total);
-    const rest = total - keptFor;
-    const onCredit = input.mode === "credito" && (rest > 0 || total === 0);
+    const onCredit = input.mode === "credito";
     sale.due_date = onCredit ? dueDate(sale, input) : null;
-    for (const line of sale.lines.filter(one => input.goods_lines?.includes(one.line_no)))
-      line.product_uid = found(goodsNamed(line.description), `el producto de la línea ${line.line_no}`).uid;
     requireStock(sale);
-    const counted = sale.lines.filter(line => {
-      const good = goodOf(line.product_uid);
-      return good && good.stock_policy !== "reservar" && countedAsMoved([leaving(sale, good, line)], true);
-    }).length;
     const waiting = handOver(sale);
     sale.commercial_state = "efectuada";
     sale.payment_method = onCredit ? "Crédito" : input.method;
     sale.documentation_state = business.profile.documentation_reminder ? "pendiente" : "no_aplica";
-    const moved = sale.lines.filter(line => goodOf(line.product_uid)).length > waiting + counted;
-    tell(sale, `Venta efectuada: ${moved ? "se descontó stock y " : ""}se fijaron costo y margen`);
-    if (counted > 0) tell(sale, "Lo que contaste después de esta venta queda como lo contaste");
+    tell(sale, "Venta efectuada: se descontó stock y se fijaron costo y margen");
     if (waiting > 0)
       tell(
         sale,
         `${waiting} ${waiting === 1 ? "producto queda" : "productos quedan"} por despachar: ` +
           "se descuenta del stock al despachar (Inventario → Por despachar)",
       );
-    if (kept > 0) {
-      if (total === 0) refuse("Una venta de $0 no conserva lo que te habían pagado.", "pagos");
-      keepPayments(before, kept, keptFor, (payment, how) => collect(sale, payment, how));
-      tell(sale, `Conserva lo que ya te habían pagado: ${formatMoney(kept)}`);
-    }
     if (onCredit) tell(sale, "Queda en Dinero que te deben");
-    else if (rest > 0) {
+    else if (sale.totals.total_minor > 0) {
       const agreed = sale.terms?.payment === "transferencia" && input.method.startsWith("Transferencia");
-      collect(sale, {
-        amount_minor: rest,
-        method: input.method,
-        date: input.paid_on || (agreed && sale.terms?.transfer_date) || clock.today,
-        account_uid: input.account_uid,
-      });
+      collect(
+        sale,
+        sale.totals.total_minor,
+        input.method,
+        input.paid_on || (agreed && sale.terms?.transfer_date) || clock.today,
+        input.account_uid,
+      );
       tell(sale, `Pago registrado (${input.method})`);
     }
     if (sale.documentation_state === "pendiente") tell(sale, "Pendiente de documentación tributaria");
@@ -657,40 +453,19 @@ export const saleOperations = {
     const sale = saleOf(uid);
     if (sale.commercial_state !== "efectuada") refuse("Solo se registran pagos de ventas efectuadas.", "estado");
     const pending = sale.totals.total_minor - paidOf(uid);
-    checkPayment(amountMinor, pending, "cobro");
-    collect(sale, { amount_minor: amountMinor, method, date, account_uid: accountUid });
+    checkPayment(amountMinor, pending);
+    collect(sale, amountMinor, method, date, accountUid);
     tell(sale, `${amountMinor === pending ? "Pago final" : "Abono"} registrado (${method})`);
     return settled(sale);
-  }),
-  void_sale_payment: change("pago.anular", ({ uid, number, reason }) => {
-    const sale = saleOf(uid);
-    tell(sale, voidPayment(uid, number, reason));
-    if (sale.commercial_state === "cerrada" && saleRow(sale).payment_state !== "pagada")
-      sale.commercial_state = "efectuada";
-    return saleDetail(sale);
   }),
   mark_documented: change("venta.documentar", ({ uid, reference }) => {
     const sale = saleToDocument(uid);
     if (hidesVat(text(reference.doc_kind), sale.totals.tax_minor))
       refuse("Esta venta tiene IVA y un documento exento no lo lleva: elige «Factura» o «Boleta».", "documento");
-    const ref = texts(reference, ["doc_kind", "external_number", "issue_date", "observation"]);
-    const other = [...selling.sales]
-      .reverse()
-      .find(
-        one =>
-          one !== sale &&
-          one.documentation_state === "documentada" &&
-          one.commercial_state !== "anulada" &&
-          withoutZeros(one.external_ref?.external_number ?? "") === withoutZeros(ref.external_number ?? "") &&
-          one.external_ref?.doc_kind === ref.doc_kind,
-      );
-    if (other && ref.external_number && !reference.shared)
-      refuse(
-        `Ya anotaste «${joined(" ", ref.doc_kind, ref.external_number)}» en ` +
-          `${joined(" · ", other.number, other.customer_uid && customerName(other.customer_uid))}.`,
-        "por_confirmar",
-      );
-    return document(sale, ref);
+    const ref = { ...texts(reference, ["doc_kind", "external_number", "issue_date", "observation"]), marked_at: now() };
+    Object.assign(sale, { documentation_state: "documentada", external_ref: ref });
+    tell(sale, joined(" Nº ", joined(" · ", "Marcada como documentada", ref.doc_kind), ref.external_number));
+    return settled(sale);
   }),
   set_documentation_not_applicable: change("venta.no_aplica", ({ uid }) => {
     const sale = saleToDocument(uid);
@@ -698,24 +473,14 @@ export const saleOperations = {
     tell(sale, "Documentación tributaria: no aplica");
     return settled(sale);
   }),
-  boletas_to_document: ({ first, last }) => boletasToDocument(first, last).told,
-  document_boletas: change("venta.documentar", ({ first, last, seenMinor }) => {
-    const { sales, told } = boletasToDocument(first, last);
-    if (told.total_minor !== seenMinor) refuse("Estas ventas cambiaron mientras tenías esto abierto.", "cambiado");
-    for (const sale of sales) {
-      const doc_kind = saleDocumentKinds(sale, business.profile.tax_enabled)[1]!;
-      document(sale, { doc_kind, external_number: null, issue_date: sale.issue_date, observation: null });
-    }
-    return null;
-  }),
-  void_sale: change("venta.anular", ({ uid, reason, countHolds }) => {
+  void_sale: change("venta.anular", ({ uid, reason }) => {
     const sale = saleOf(uid);
     sale.void_reason = required(reason, "Escribe el motivo de la anulación: queda en la auditoría.", "motivo");
     if (sale.commercial_state === "anulada") refuse("La venta ya está anulada.", "estado");
     const waiting = activeReservations().filter(one => one.sale_uid === uid);
     for (const reservation of waiting) reservation.status = "liberada";
     if (waiting.length > 0) tell(sale, "Reservas por despachar liberadas");
-    const returned = bringBack(sourceOf(sale, clock.today), sale.lines, countHolds);
+    const returned = takeBack(sourceOf(sale, clock.today));
     voidPayments(uid);
     sale.commercial_state = "anulada";
     tell(sale, `Anulada: ${sale.void_reason}${returned ? " (stock devuelto)" : ""}`);
@@ -728,18 +493,18 @@ export const saleOperations = {
       activeReservations().find(one => one.id === id),
       "ese pedido por despachar",
     );
-    const { line, warehouse_uid } = reservation;
+    const { line_no, warehouse_uid } = reservation;
     const [sale, product] = [saleOf(reservation.sale_uid), productOf(reservation.product_uid)];
     const rest = reservation.qty_milli - reservation.dispatched_milli - qtyMilli;
     if (qtyMilli <= 0 || rest < 0) refuse("La cantidad a despachar debe ser mayor que cero y no superar lo pendiente.");
-    if (onHand(product, warehouse_uid) < qtyMilli && !isCountedAfter(product, warehouse_uid, date || clock.today))
+    if (onHand(product, warehouse_uid) < qtyMilli)
       refuse(
         `No hay stock suficiente de ${product.name} para despachar: registra la compra o la recepción primero.`,
         "sin_stock",
       );
     moveStock(product, "salida", -qtyMilli, {
       ...sourceOf(sale, date || clock.today),
-      sold: line,
+      line_no,
       warehouse_uid,
       reason: "Despacho",
     });

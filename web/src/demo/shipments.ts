@@ -5,7 +5,7 @@ import { byUid, change, finds, found, type Operations, refuse, stretchOf, tell, 
 import { saleOf, selling } from "./sales";
 import { clock, newUid, nextNumber, now, part } from "./state";
 
-type Kept = Omit<Shipment, "sale_number" | "sale_voided" | "customer_name">;
+type Kept = Omit<Shipment, "sale_number" | "customer_name">;
 
 const shipments = part(() => ({ all: [] as Kept[] }));
 
@@ -26,23 +26,17 @@ const TEXTS = [
   "delivered_on",
 ] as const;
 
-function view(shipment: Kept): Shipment {
-  const sale = byUid(selling.sales, shipment.sale_uid);
-  return {
-    ...shipment,
-    sale_number: sale?.number ?? null,
-    sale_voided: sale?.commercial_state === "anulada",
-    customer_name: byUid(customers.all, shipment.customer_uid)?.name ?? null,
-  };
-}
+const view = (shipment: Kept): Shipment => ({
+  ...shipment,
+  sale_number: byUid(selling.sales, shipment.sale_uid)?.number ?? null,
+  customer_name: byUid(customers.all, shipment.customer_uid)?.name ?? null,
+});
 
-function checked(input: ShipmentInput, before: Kept | null) {
+function checked(input: ShipmentInput) {
   const status =
     ALL_STATUSES.find(one => one === (input.status || "no_despachado")) ?? refuse("Estado del envío no válido.");
   const fields = { ...texts(input, TEXTS), status };
   const sale = fields.sale_uid ? saleOf(fields.sale_uid) : null;
-  if (sale?.commercial_state === "anulada" && before?.sale_uid !== sale.uid)
-    refuse(`Una venta anulada no se envía: ${sale.number} fue anulada.`);
   fields.customer_uid ??= sale?.customer_uid ?? null;
   if (status !== "no_despachado") fields.shipped_on ??= clock.today;
   if (status === "entregado") fields.delivered_on ??= clock.today;
@@ -83,8 +77,8 @@ export const shipmentOperations = {
   save_shipment: change("envio.guardar", ({ uid, input }) => {
     const before = uid ? shipmentOf(uid) : null;
     const shipment: Kept = before
-      ? { ...before, ...checked(input, before), updated_at: now() }
-      : { ...checked(input, null), uid: newUid("env"), number: nextNumber("ENV"), created_at: now(), updated_at: null };
+      ? { ...before, ...checked(input), updated_at: now() }
+      : { ...checked(input), uid: newUid("env"), number: nextNumber("ENV"), created_at: now(), updated_at: null };
     if (shipment.sale_uid) tell(saleOf(shipment.sale_uid), news(before, shipment));
     if (before) Object.assign(before, shipment);
     else shipments.all.push(shipment);

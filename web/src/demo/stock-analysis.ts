@@ -1,12 +1,11 @@
 // How fast each good sells, how long it lasts, and what to buy.
 import { addDays, daysBetween, sumOf } from "../base";
 import type { AwaitedGoods, ReorderView, StockAdvice, StockRow } from "../base/api";
-import { divideEven } from "./costs";
 import { importing, isUnderWay } from "./imports";
 import { sorted } from "./operation";
 import { buying, isAwaited } from "./purchases";
 import { clock, part } from "./state";
-import { type Movement, onHand, type Product, reserved, stockValue, validMovementsOf } from "./stock";
+import { divideEven, type Movement, movementsOf, onHand, type Product, reserved, stock, stockValue } from "./stock";
 
 export const WINDOW_DAYS = 90;
 const LEAST_DAYS_WITH_STOCK = 14;
@@ -49,12 +48,15 @@ function salesSpeed(movements: Movement[]) {
   const days = Array.from({ length: WINDOW_DAYS }, () => [] as Movement[]);
   for (const movement of movements) days[daysBetween(first, movement.date)]?.push(movement);
   const before = movements.filter(one => one.date < first);
+  // Voiding a sale that began to leave before the window, with whichever of its goods, takes nothing from the window.
+  const beganBefore = ({ source_uid }: Movement) =>
+    stock.movements.some(one => one.source_uid === source_uid && one.date < first);
   let held = sumOf(before, one => one.qty_milli);
   let [sold_milli, days_with_stock] = [0, 0];
   for (const day of days) {
-    const sold = -sumOf(day, one => (one.kind === "salida" || one.origin.sold ? one.qty_milli : 0));
-    if (held > 0 || sold > 0) days_with_stock++;
-    sold_milli += sold;
+    const ofSales = day.filter(one => one.source_type === "VEN" || one.source_type === "FV");
+    if (held > 0 || ofSales.some(one => one.kind === "salida")) days_with_stock++;
+    sold_milli -= sumOf(ofSales, one => (one.qty_milli > 0 && beganBefore(one) ? 0 : one.qty_milli));
     held += sumOf(day, one => one.qty_milli);
   }
   return { sold_milli: Math.max(sold_milli, 0), days_with_stock };
@@ -62,9 +64,6 @@ function salesSpeed(movements: Movement[]) {
 
 /** With a decimal point, as the program writes them: the screen puts them into its own form. */
 const shown = (value: number, decimals = 2) => value.toFixed(decimals);
-
-/** Without the crumbs of binary fractions, which would tip a comparison. */
-const exact = (value: number) => Number(value.toFixed(6));
 
 /** `position` is in units, `speed` in units a day. */
 function advice(position: number, speed: number | null, settings: ReorderView): StockAdvice {
@@ -77,20 +76,20 @@ function advice(position: number, speed: number | null, settings: ReorderView): 
   const lead = settings.lead_time_days ?? USUAL_LEAD_DAYS;
   const safety = speed * settings.safety_days;
   const point = speed * lead + safety;
-  if (exact(position / speed) > settings.excess_coverage_days)
+  if (position / speed > settings.excess_coverage_days)
     return none(
       "exceso",
       `Posición ${shown(position)} u ÷ velocidad ${shown(speed)} u/día = ${shown(position / speed, 1)} ` +
         `días de cobertura, sobre el umbral de ${settings.excess_coverage_days} días.`,
     );
-  if (position > exact(point))
+  if (position > point)
     return none(
       "no_comprar",
       `Posición ${shown(position)} u > punto de reorden ${shown(point)} u ` +
         `(velocidad ${shown(speed)} × plazo ${lead} d + seguridad ${shown(safety)}).`,
     );
   const need = speed * (lead + settings.target_coverage_days) + safety - position;
-  const units = Math.ceil(Math.max(0, exact(need)));
+  const units = Math.ceil(Math.max(0, Number(need.toFixed(6))));
   return {
     kind: "comprar",
     quantity_milli: units * 1000,
@@ -115,7 +114,7 @@ function statusOf(row: Omit<StockRow, "status">, settings: ReorderView): StockRo
 
 export function stockRow(product: Product): StockRow {
   const { uid, sku, name, unit, min_milli, cost_e4 } = product;
-  const [movements, coming, settings] = [validMovementsOf(product), awaited(product), reorderOf(product)];
+  const [movements, coming, settings] = [movementsOf(product), awaited(product), reorderOf(product)];
   const { sold_milli, days_with_stock } = salesSpeed(movements);
   const known = days_with_stock >= LEAST_DAYS_WITH_STOCK;
   const [on_hand_milli, reserved_milli] = [onHand(product), reserved(product)];

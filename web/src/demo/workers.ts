@@ -29,12 +29,6 @@ export const staff = part(() => ({
 /** "AFP Habitat" is Habitat. */
 export const fundName = (name: string | null | undefined) => text(name?.replace(/^\s*afp /i, ""));
 
-/** Whichever month's indicators name them. */
-export const holidaysSince = (first: string) => {
-  const months = Object.entries(staff.indicators).filter(([period]) => period >= first);
-  return [...new Set(months.flatMap(([, { indicators }]) => indicators.severance.holidays))].sort();
-};
-
 export const workerOf = (id: number) => found(staff.workers[id - 1], "esa persona");
 export const allWorkers = () =>
   sorted(staff.workers, one => `${Number(!one.active)}${Number(!one.is_owner)}${one.name}`);
@@ -66,14 +60,6 @@ export function checkedItems(given: { items?: EarningItemInput[]; deductions?: D
   return { items, deductions };
 }
 
-/** A comuna's code begins with that of its region. */
-export const regionOf = (comuna: number) => Math.trunc(comuna / 1000);
-
-function checkPlace({ region, comuna }: Pick<PayrollSettings, "region" | "comuna">) {
-  if (comuna !== null && (!within(regionOf(comuna), 1, 16) || (region ?? regionOf(comuna)) !== regionOf(comuna)))
-    refuse(`La comuna ${comuna} no es de esa región: revisa su código.`);
-}
-
 function checkedTerms(given: TermsInput, is_owner: boolean): Terms {
   const terms: Terms = {
     ...noTerms(),
@@ -93,7 +79,6 @@ function checkedTerms(given: TermsInput, is_owner: boolean): Terms {
   if (terms.family_loads + terms.invalid_loads > 30) refuse("Revisa el número de cargas familiares.");
   if (terms.apv && !anyAmount(terms.apv.amount_clp, terms.apv.amount_uf_e4))
     refuse("Ingresa el monto del APV (en pesos o en UF).");
-  checkPlace(terms);
   checkFigures(terms);
   return terms;
 }
@@ -203,7 +188,6 @@ export const workerOperations = {
     const { ccaf = 0, mutual = null, region = null, comuna = null } = settings;
     if (!CCAF_NAMES[ccaf] || !MUTUAL_NAMES[mutual ?? 0] || !within(region, 1, 16))
       refuse("Revisa la caja de compensación, la mutual y la región.");
-    checkPlace({ region, comuna });
     staff.employer = { ccaf, mutual, region, comuna };
     return staff.employer;
   }),

@@ -2,29 +2,24 @@
 
 import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
-import { Arrival, useFocusOnArrival } from "../core/arrival";
+import { Arrival } from "../core/arrival";
 import { Loaded, useLoad } from "./hooks";
 import { draw } from "./testing";
 
 let answer: (text: string) => void;
 const pressed = vi.fn();
 
-const Search = () => <input type="search" ref={useFocusOnArrival()} />;
-
 function Page({ name }: { name: string }) {
   const page = useLoad(() => new Promise<string>(done => (answer = done)), []);
   return (
     <form>
       {name === "form" && <input autoFocus />}
-      {name === "search" && <Search />}
+      {name === "search" && <input type="search" autoFocus />}
       <Loaded from={page}>
         {text => (
-          <>
-            {name === "late" && <input autoFocus />}
-            <button type="submit" onClick={pressed}>
-              {text}
-            </button>
-          </>
+          <button type="submit" onClick={pressed}>
+            {text}
+          </button>
         )}
       </Loaded>
     </form>
@@ -50,11 +45,8 @@ test("a page stays in sight, but does nothing any more, until the next one has i
   await answered("Guardar");
   expect(inSight()).toEqual(["Guardar"]);
 
-  const changes = new MutationObserver(() => {});
-  changes.observe(document.querySelector(".arrival")!, { subtree: true, childList: true, attributes: true });
   await visit("two");
   expect(inSight()).toEqual(["Guardar"]);
-  expect(changes.takeRecords()).toEqual([]); // each would be painted
   const submitted = new SubmitEvent("submit", { bubbles: true, cancelable: true });
   document.querySelector("button")!.click();
   document.querySelector("form")!.dispatchEvent(submitted);
@@ -65,28 +57,20 @@ test("a page stays in sight, but does nothing any more, until the next one has i
   expect(inSight()).toEqual(["Otra"]);
 });
 
-test("a form is there at once, and what is typed for a field that is still to come is not lost", async () => {
+test("a form is there at once, and what is typed for a search that is still to come is not lost", async () => {
   await visit("one");
   await answered("uno");
   await visit("form");
   expect(inSight()).not.toContain("uno");
   expect(document.activeElement!.matches("input")).toBe(true);
 
-  const written: string[] = [];
-  document.execCommand = (_, __, text) => written.push(text!) > 0;
-  for (const page of ["search", "late"]) {
-    await visit(page);
-    for (const key of ["p", "Shift", "é"])
-      document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
-    await answered("dos");
-    expect(document.activeElement!.matches("input")).toBe(true);
-    expect(written.splice(0).join("")).toBe("pé");
-  }
-
-  await visit("one"); // which has no field
-  document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "x", bubbles: true }));
-  await answered("uno");
-  expect(written).toEqual([]);
+  const written = vi.fn();
+  document.execCommand = (_, __, text) => written(text);
+  await visit("search");
+  for (const key of ["p", "Shift", "é"]) document.body.dispatchEvent(new KeyboardEvent("keydown", { key }));
+  await answered("dos");
+  expect(document.activeElement!.matches("[type=search]")).toBe(true);
+  expect(written).toHaveBeenCalledWith("pé");
 });
 
 test("nobody waits long for a slow answer, nor for a page that he has left again", async () => {

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from "react";
 import { flushSync } from "react-dom";
-import { handWaits, keysAreWaiting, play, strike, swallow } from "../core/strokes";
+import { keysAreWaiting, keysWait, play, strike, swallow } from "./strokes";
 
 // A barcode reader is a hand, only faster, and ends with Enter. Its code belongs to the document that is being
 // written, whatever has the focus.
@@ -23,7 +23,7 @@ const newBurst = (at = 0) => ({
   quick: 0, // keys that came at a reader's pace
   paused: 0, // where the last halt was: the computer's, or between a hand and the reader
   held: "", // what the page still waits for
-  field: null as EventTarget | null, // none while keys wait for the one that they are for
+  field: null as EventTarget | null,
   undo: new Map<EventTarget, () => void>(),
 });
 let burst = newBurst();
@@ -33,7 +33,7 @@ let reading = false; // after one code another one is likely
 /** Called once for the page. */
 export function readCodes() {
   addEventListener("keydown", readCode, true);
-  addEventListener("focusout", ({ target }) => keysAreWaiting() || release(target), true);
+  addEventListener("focusout", () => keysAreWaiting() || release(), true);
 }
 
 function readCode(event: KeyboardEvent) {
@@ -64,7 +64,7 @@ function readCode(event: KeyboardEvent) {
   }
   swallow(event);
   burst.held += key;
-  burst.field = keysAreWaiting() ? null : target;
+  burst.field = target;
   wait(reader ? PAUSE_MS : READER_MS);
 }
 
@@ -74,9 +74,8 @@ function wait(milliseconds: number) {
 }
 
 /** Gives the page what was kept from it. */
-function release(focus: EventTarget | null = document.activeElement) {
-  const { held } = burst;
-  const field = burst.field ?? focus;
+function release() {
+  const { held, field } = burst;
   if (!held) return;
   clearTimeout(pause);
   burst.held = "";
@@ -102,7 +101,7 @@ function endCode() {
   reading = true;
   for (const takeBack of undo.values()) takeBack();
   const typed = text.slice(0, -read.length);
-  play(...(typed ? [typed] : []), () => handWaits(() => giveCode(read)));
+  play(...(typed ? [typed] : []), () => keysWait(() => giveCode(read)));
 }
 
 function remember(field: EventTarget | null) {
@@ -134,7 +133,7 @@ interface Taker {
 }
 const takers = new Set<Taker>();
 
-/** As long as `place` is in front, `take` gets every code that is read. It answers as the work of `handWaits` does. */
+/** As long as `place` is in front, `take` gets every code that is read. It answers as the work of `keysWait` does. */
 export function useCodes(place: Taker["place"], take?: Taker["take"]) {
   const latest = useEffectEvent((code: string) => take!(code));
   const takes = !!take;

@@ -9,9 +9,9 @@ import {
   useState,
 } from "react";
 import { Arrival, useExpect } from "../core/arrival";
-import { tabStops } from "../core/strokes";
 import { anyUnsaved, HoldsProvider, useHolds, whenLeaving } from "../core/unsaved";
 import { classes, IconButton } from "./controls";
+import { tabStops } from "./strokes";
 import { raiseToasts } from "./toasts";
 
 interface DialogProps {
@@ -27,11 +27,9 @@ interface DialogProps {
   children?: ReactNode;
 }
 
-/** It is drawn open so that a child's autoFocus finds it visible, unless its page is not in sight yet. */
+/** It is drawn open so that a child's autoFocus finds it visible; only then it becomes modal. */
 function bringToFront(dialog: HTMLDialogElement, reading?: boolean) {
-  const wanted = dialog.contains(document.activeElement)
-    ? (document.activeElement as HTMLElement)
-    : dialog.querySelector<HTMLElement>("[data-first=true]");
+  const wanted = dialog.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
   dialog.removeAttribute("open");
   dialog.showModal();
   raiseToasts();
@@ -41,16 +39,6 @@ function bringToFront(dialog: HTMLDialogElement, reading?: boolean) {
   // Of a group of choices the one in force has the focus, or another would look chosen.
   const chosen = first?.matches("[type=radio]") && first.closest("fieldset")?.querySelector<HTMLElement>(":checked");
   (wanted ?? ((!reading && (chosen || first)) || dialog)).focus(); // what is there already may not be its beginning
-}
-
-/**
- * Closing brings the focus back while React takes the dialog out and hears no event. It is told afterwards, or a number
- * would not be marked, and the next figure added to it.
- */
-export function closeDialog(dialog: HTMLDialogElement, next?: HTMLElement | null) {
-  dialog.close();
-  next?.focus();
-  queueMicrotask(() => document.activeElement?.dispatchEvent(new FocusEvent("focusin", { bubbles: true })));
 }
 
 /** Open as long as it is drawn: a screen writes `{editing && <Drawer …/>}`, and every opening starts afresh. */
@@ -90,23 +78,19 @@ function OpenDialog({
 
   useLayoutEffect(() => {
     const element = dialog.current!;
-    // All behind it changes with that, so it comes with what it shows.
-    let opens = true;
-    expect()(() => {
-      if (!opens) return;
-      bringToFront(element, still.current);
-      // When a locked screen comes back, a dialog inside this one has opened first, and would now lie under it.
-      for (const inner of element.querySelectorAll("dialog")) {
-        inner.close();
-        bringToFront(inner);
-      }
-    });
+    bringToFront(element, still.current);
+    // When a locked screen comes back, a dialog inside this one has opened first, and would now lie under it.
+    for (const inner of element.querySelectorAll("dialog")) {
+      inner.close();
+      bringToFront(inner);
+    }
     return () => {
-      opens = false;
-      const heading = before?.closest("dialog") ?? document.querySelector<HTMLElement>("main h1");
-      closeDialog(element, before?.isConnected ? (leaves.current ? heading : before) : null);
+      element.close();
+      if (!before?.isConnected) return;
+      const heading = before.closest("dialog") ?? document.querySelector<HTMLElement>("main h1");
+      (leaves.current ? heading : before)?.focus();
     };
-  }, [before, expect]);
+  }, [before]);
 
   const keys = (event: KeyboardEvent) => {
     event.stopPropagation();

@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useId, useState } from "react";
+import { type ComponentProps, type ReactNode, useId } from "react";
 import { groupBy } from "../base";
 import { classes } from "./controls";
 
@@ -10,27 +10,6 @@ interface FrameProps {
   error?: ReactNode;
 }
 
-interface FieldNoteProps extends Pick<FrameProps, "hint" | "error"> {
-  /** It keeps its line while it says nothing. */
-  lasting?: boolean;
-}
-
-/**
- * Below a control. What comes or goes while one types moves nothing that is about to be clicked: without a line of its
- * own it takes the gap.
- */
-export const FieldNote = ({ hint, error, lasting }: FieldNoteProps) =>
-  (lasting || hint || error) && (
-    <div className={classes("field-note", !lasting && "passing")}>
-      {(lasting || hint) && <small className="muted">{hint}</small>}
-      {error && (
-        <small className="field-error" role="alert">
-          {error}
-        </small>
-      )}
-    </div>
-  );
-
 /** Label above, then the control, then what is wrong with it or else how to fill it. */
 export function FieldFrame({
   label,
@@ -41,7 +20,6 @@ export function FieldFrame({
   className,
   children,
 }: FrameProps & { htmlFor?: string; className?: string; children: ReactNode }) {
-  const [lasting] = useState(!!hint);
   return (
     <div className={classes("field", className)}>
       {label && (
@@ -51,7 +29,13 @@ export function FieldFrame({
         </label>
       )}
       {children}
-      <FieldNote {...{ hint, error, lasting }} />
+      {error ? (
+        <small className="field-error" role="alert">
+          {error}
+        </small>
+      ) : (
+        hint && <small className="muted">{hint}</small>
+      )}
     </div>
   );
 }
@@ -88,7 +72,6 @@ export function TextField({
           id={id ?? ownId}
           value={value ?? ""}
           aria-invalid={error ? true : undefined}
-          data-first={rest.autoFocus}
           onChange={event => onChange(event.target.value)}
           {...rest}
         />
@@ -134,7 +117,6 @@ export function SelectField<Value extends string>({
       <select
         id={id ?? ownId}
         aria-invalid={error ? true : undefined}
-        data-first={rest.autoFocus}
         value={value ?? ""}
         onChange={event => onChange(event.target.value as Value)}
         {...rest}
@@ -168,7 +150,6 @@ export function TextArea({ label, optional, hint, error, value, onChange, classN
         rows={3}
         value={value ?? ""}
         aria-invalid={error ? true : undefined}
-        data-first={rest.autoFocus}
         onChange={event => onChange(event.target.value)}
         {...rest}
       />

@@ -1,6 +1,6 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { errorText } from "../core/backend";
-import { useDecision, useLeaveQuestion, useUnsaved, whenLeaving } from "../core/unsaved";
+import { useLeaveQuestion, useUnsaved, whenLeaving } from "../core/unsaved";
 import { Button } from "./controls";
 import { Drawer, Modal } from "./dialogs";
 import { TextArea } from "./fields";
@@ -23,8 +23,9 @@ export function useTyped() {
 export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
   const { fields, written } = useTyped();
   const [unreadable, setUnreadable] = useState<string | null>(null);
+  useEffect(() => (unreadable ? onWriting(() => setUnreadable(null)) : undefined), [unreadable]);
   const refusal = useRef<string | null>(null);
-  const { run, busy, error, forget } = useAction(async () => {
+  const { run, busy, error } = useAction(async () => {
     const before = written.current;
     written.current = false; // what it does on success is no way out
     await onSave().catch(problem => {
@@ -33,13 +34,6 @@ export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
       throw problem;
     });
   });
-
-  const problem = unreadable ?? error;
-  const mended = useEffectEvent(() => {
-    setUnreadable(null);
-    forget();
-  });
-  useEffect(() => (problem ? onWriting(() => mended()) : undefined), [problem]);
 
   const save = async () => {
     if (busy) return;
@@ -63,16 +57,8 @@ export function useSaving(onSave: () => Promise<unknown>, disabled = false) {
     place.focus();
     requestAnimationFrame(() => place.scrollIntoView({ block: "center" }));
   };
-  return { fields, save, busy, written, error: problem };
+  return { fields, save, busy, written, error: unreadable ?? error };
 }
-
-/** Enter in a field of a form saves it, and Ctrl+Enter from anywhere in it. */
-export const savingKeys = (save: () => void) => (event: KeyboardEvent) => {
-  const inField = event.target instanceof HTMLInputElement && !["checkbox", "search"].includes(event.target.type);
-  if (event.key !== "Enter" || event.defaultPrevented || !(inField || event.ctrlKey || event.metaKey)) return;
-  event.preventDefault();
-  save();
-};
 
 /** A few fields that stand in a page, saved by the button beside them. */
 export function LineForm({ onSave, children }: { onSave(): Promise<unknown>; children: ReactNode }) {
@@ -100,8 +86,6 @@ interface FormProps {
   busyAction?: string;
   danger?: boolean;
   disabled?: boolean;
-  /** Its button has the focus. */
-  proposed?: boolean;
   /** It proposes what is left to do, which Enter after Enter would do as well. */
   once?: boolean;
   /** Does the work, tells of it and closes. What it throws is shown here, and everything typed stays. */
@@ -113,18 +97,7 @@ interface FormProps {
 }
 
 function useForm(
-  {
-    action,
-    busyAction = "Guardando…",
-    danger,
-    disabled,
-    proposed,
-    once,
-    onSave,
-    further,
-    onClose,
-    children,
-  }: FormProps,
+  { action, busyAction = "Guardando…", danger, disabled, once, onSave, further, onClose, children }: FormProps,
   asks: boolean,
 ) {
   const chosen = useRef(onSave);
@@ -132,6 +105,12 @@ function useForm(
   const save = (way = onSave) => {
     chosen.current = way;
     saving.save();
+  };
+  const keys = (event: KeyboardEvent) => {
+    const inField = event.target instanceof HTMLInputElement && !["checkbox", "search"].includes(event.target.type);
+    if (event.key !== "Enter" || event.defaultPrevented || !(inField || event.ctrlKey || event.metaKey)) return;
+    event.preventDefault();
+    save();
   };
   const close = () => {
     if (!busy) whenLeaving(onClose, asks && written.current);
@@ -150,18 +129,13 @@ function useForm(
             {further.action}
           </Button>
         )}
-        <Button
-          variant={danger ? "danger" : "primary"}
-          onClick={() => save()}
-          disabled={disabled || busy}
-          autoFocus={proposed}
-        >
+        <Button variant={danger ? "danger" : "primary"} onClick={() => save()} disabled={disabled || busy}>
           {busy ? busyAction : action}
         </Button>
       </>
     ),
     children: (
-      <div ref={fields} className="stack" onKeyDown={savingKeys(() => save())}>
+      <div ref={fields} className="stack" onKeyDown={keys}>
         {children}
       </div>
     ),
@@ -175,7 +149,6 @@ export function FormPanel({ width, ...form }: FormProps & { width?: number }) {
 
 /** A question or a small form over the page. Only a large one holds enough to ask before it closes. */
 export function FormDialog({ size, ...form }: FormProps & { size?: "sm" | "md" | "lg" }) {
-  useDecision();
   return <Modal title={form.title} subtitle={form.subtitle} size={size} {...useForm(form, size === "lg")} />;
 }
 

@@ -1,5 +1,5 @@
-import { swallow } from "../core/strokes";
 import { readCodes } from "./codes";
+import { swallow } from "./strokes";
 
 // A hurried hand holds a key too long and clicks twice.
 

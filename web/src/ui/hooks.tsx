@@ -1,7 +1,7 @@
 import { type FormEvent, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { merge, mergeFields, newKey } from "../base";
+import { newKey } from "../base";
 import { useExpect } from "../core/arrival";
-import { CHANGED_ELSEWHERE, errorText, isOutdated, type Shown } from "../core/backend";
+import { errorText } from "../core/backend";
 import { Notice, Spinner } from "./blocks";
 import { Button } from "./controls";
 import { useToast } from "./toasts";
@@ -13,7 +13,7 @@ export interface Load<T> {
   answered: boolean;
   error: string | null;
   loading: boolean;
-  reload(): Promise<void>;
+  reload(): void;
   /**
    * Takes over what a command answered in place of reading it again. If the user has gone on to another question by
    * then, that one is read again: the command may have changed its answer too.
@@ -76,11 +76,6 @@ export function useLoad<T>(read: () => Promise<T>, deps: unknown[], wait = 0): L
     // biome-ignore lint/correctness/useExhaustiveDependencies: they are the caller's
   }, deps);
 
-  useEffect(() => {
-    addEventListener(CHANGED_ELSEWHERE, reload);
-    return () => removeEventListener(CHANGED_ELSEWHERE, reload);
-  }, [reload]);
-
   return { data, answered: isSame(to, deps), error, loading, reload, set };
 }
 
@@ -107,32 +102,9 @@ export function Loaded<T>({ from, label, children }: LoadedProps<T>) {
   return from.data === undefined ? <Spinner label={label} /> : children(from.data);
 }
 
-/** A state that begins with what is stored. When `stored` is read again, `join` says what of it the user sees. */
-function useOver<Value>(
-  initial: Value | (() => Value),
-  stored: Shown,
-  join: (fresh: Value, typed: Value, opened: Value) => Value,
-) {
-  const [value, set] = useState(initial);
-  const [opened, open] = useState({ stored, value });
-  if (opened.stored !== stored) {
-    const fresh = initial instanceof Function ? initial() : initial;
-    open({ stored, value: fresh });
-    set(typed => join(fresh, typed, opened.value));
-  }
-  return [value, set] as const;
-}
-
-/** Like useState, for one value of the record `stored`: it follows that, unless the user changed it. */
-export const useStoredValue = <Value,>(initial: Value | (() => Value), stored: Shown) =>
-  useOver(initial, stored, merge);
-
-/**
- * The values of a form, and how to change some of them or replace them all. When `stored`, the record that they are
- * from, is read again, they follow, but for those that the user changed.
- */
-export function useFields<Values>(initial: Values | (() => Values), stored?: Shown) {
-  const [values, replace] = useOver(initial, stored, mergeFields);
+/** The values of a form, and how to change some of them or replace them all. */
+export function useFields<Values>(initial: Values | (() => Values)) {
+  const [values, replace] = useState(initial);
   const change = (part: Partial<Values>) => replace(old => ({ ...old, ...part }));
   return [values, change, replace] as const;
 }
@@ -161,8 +133,6 @@ export interface Action<Args extends unknown[]> {
   run(...args: Args): Promise<void>;
   busy: boolean;
   error: string | null;
-  /** What went wrong is being mended. */
-  forget(): void;
 }
 
 interface ActionOptions<T> {
@@ -171,9 +141,6 @@ interface ActionOptions<T> {
   /** One-click actions have no form to show what went wrong, so a toast says it. */
   errorAsToast?: boolean;
 }
-
-/** The second press of a double click or a double Enter is no answer to what the first one is told. */
-const DOUBLE_PRESS_MS = 500;
 
 /**
  * One thing that the user can do: never twice at once, and what went wrong is kept for `<Problem>`.
@@ -198,7 +165,6 @@ export function useAction<Args extends unknown[], T>(
       const answer = await work(...args);
       if (done) toast("success", typeof done === "string" ? done : done(answer));
     } catch (problem) {
-      if (isOutdated(problem)) await new Promise(passed => setTimeout(passed, DOUBLE_PRESS_MS));
       if (errorAsToast || !shown.current) toast("danger", errorText(problem));
       if (!errorAsToast) setError(errorText(problem));
     } finally {
@@ -206,7 +172,7 @@ export function useAction<Args extends unknown[], T>(
       setBusy(false);
     }
   }
-  return { run, busy, error, forget: () => setError(null) };
+  return { run, busy, error };
 }
 
 /** What went wrong, inside the form or dialog where it did. It stays in sight while the user goes to what it names. */

@@ -14,7 +14,6 @@ export * from "./new-name";
 export * from "./pages";
 export * from "./picker";
 export * from "./print";
-export * from "./question";
 export * from "./shared-page";
 export { SuggestionField, useMouseThatChooses } from "./suggestions";
 export * from "./tables";

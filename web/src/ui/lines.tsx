@@ -1,7 +1,5 @@
 import { Plus, Trash2 } from "lucide-react";
 import {
-  type ComponentProps,
-  type FocusEvent,
   type KeyboardEvent,
   memo,
   type ReactNode,
@@ -14,8 +12,7 @@ import {
   useState,
 } from "react";
 import { flushSync } from "react-dom";
-import { formatQty, joined, newKey, present, type Some } from "../base";
-import { handWaits } from "../core/strokes";
+import { joined, present, type Some } from "../base";
 import { Button, classes, IconButton } from "./controls";
 import { SelectField, TextField } from "./fields";
 import { TableScroll } from "./tables";
@@ -41,23 +38,13 @@ interface TypedColumn<Line> extends CommonColumn<Line> {
   disabled?: boolean;
   /** An empty number is null; otherwise it is 0. */
   optional?: boolean;
-  /** In place of the field itself: the number that is shown, and what typing one changes. */
-  instead?: { shown(line: Line): number; typed(value: number, line: Line): Partial<Line> };
   /** Enter leaves the line here instead of going on to its next field, but stops at an amount of 0. */
   finishes?: boolean;
 }
 
-/** A change of the `whole` line holds also for what was added to it just now. */
-type LineChange<Line> = (change: Partial<Line>, whole?: boolean) => void;
-
 /** What a line shows or takes in one column: a field of the record, typed as its kind says, or something calculated. */
 export type LineColumn<Line> =
-  | (TypedColumn<Line> & {
-      kind: "text";
-      field: FieldOf<Line, string>;
-      /** What a text that was typed means for its whole line, if anything. The next keys and clicks wait for it. */
-      onFinish?(line: Line): Promise<Partial<Line> | null> | null;
-    })
+  | (TypedColumn<Line> & { kind: "text"; field: FieldOf<Line, string> })
   | (TypedColumn<Line> & { kind: "qty" | "percent" | "money"; field: FieldOf<Line, number>; currency?: string })
   | (TypedColumn<Line> & { kind: "date"; field: FieldOf<Line, string | null> })
   | (TypedColumn<Line> & {
@@ -65,20 +52,15 @@ export type LineColumn<Line> =
       field: FieldOf<Line, string>;
       options: readonly { value: string; label: string }[];
     })
-  | (CommonColumn<Line> & { kind?: undefined; key: string; render(line: Line, change: LineChange<Line>): ReactNode });
+  | (CommonColumn<Line> & {
+      kind?: undefined;
+      key: string;
+      render(line: Line, change: (change: Partial<Line>) => void): ReactNode;
+    });
 
 export interface LineEditorHandle {
-  /**
-   * Goes to a field of a line, also of one that is being added at this moment. With a quantity that was there `before`,
-   * what is typed comes on top of it, unless it was `read`; a price typed next is only that of what was added.
-   */
-  focus(key: number, field: string, before?: number | null, read?: boolean): void;
-}
-
-interface Target {
-  key: number;
-  field: string;
-  before?: number | null;
+  /** Goes to a field of a line, also of one that is being added at this moment. */
+  focus(key: number, field: string): void;
 }
 
 interface LineEditorProps<Line> {
@@ -113,39 +95,15 @@ export function completeLine<Line extends { key: number }>(
   flushSync(() => setLines(lines => lines.map(line => (line.key === key ? { ...line, ...part(line) } : line))));
 }
 
-/** The line with its change. What had been `added` to it takes a new price alone; the rest becomes a line before it. */
-function changed<Line extends { key: number }>(line: Line, change: Partial<Line>, added: Target | null): Line[] {
-  const field = added?.field as keyof Line;
-  const before = added?.before ?? 0;
-  const more = (line[field] as number) - before;
-  return added && before > 0 && more > 0
-    ? [
-        { ...line, key: newKey(), [field]: before },
-        { ...line, [field]: more, ...change },
-      ]
-    : [{ ...line, ...change }];
-}
-
 /** Changing, adding and removing lines, and where the focus goes meanwhile. */
 function useLines<Line extends { key: number }>(props: LineEditorProps<Line>) {
   const { columns, lines, blank, adder, fixed, ref } = props;
   const body = useRef<HTMLTableSectionElement>(null);
-  const [target, setTarget] = useState<Target | null>(null);
-  const latest = useRef({ ...props, target });
-  latest.current = { ...props, target };
-  /** The line that grew last, until it has a price for what was added or is counted anew. */
-  const grown = useRef<Target | null>(null);
+  const [target, setTarget] = useState<{ key: number; field: string } | null>(null);
+  const latest = useRef(props);
+  latest.current = props;
 
-  useImperativeHandle(
-    ref,
-    () => ({
-      focus(key, field, before, read) {
-        grown.current = { key, field, before };
-        setTarget({ key, field, before: read ? null : before });
-      },
-    }),
-    [],
-  );
+  useImperativeHandle(ref, () => ({ focus: (key, field) => setTarget({ key, field }) }), []);
   useEffect(() => {
     if (target)
       focusField(
@@ -153,15 +111,9 @@ function useLines<Line extends { key: number }>(props: LineEditorProps<Line>) {
       );
   }, [target]);
 
-  const change = useCallback((key: number, change: Partial<Line>, whole = false) => {
-    const { lines, onChange, columns, target } = latest.current;
-    const prices = present(columns).some(
-      column => (column.kind === "money" || column.kind === "percent") && column.field in change,
-    );
-    const last = grown.current?.key === key ? grown.current : null;
-    const added = prices && !whole ? last : null;
-    if (added || (last && (whole || (last.field in change && !target?.before)))) grown.current = null;
-    onChange(lines.flatMap(line => (line.key === key ? changed(line, change, added) : line)));
+  const change = useCallback((key: number, change: Partial<Line>) => {
+    const { lines, onChange } = latest.current;
+    onChange(lines.map(line => (line.key === key ? { ...line, ...change } : line)));
   }, []);
   const remove = useCallback((key: number) => {
     const { lines, onChange, adder } = latest.current;
@@ -201,23 +153,15 @@ function useLines<Line extends { key: number }>(props: LineEditorProps<Line>) {
     if (!cell || !row || event.defaultPrevented) return;
     const inColumn = (other: Element | null) => other?.children[cell.cellIndex]?.querySelector("input");
     const typed = field instanceof HTMLInputElement && field.type === "text" && field.role !== "combobox";
-    if (event.key === "Enter" && !event.ctrlKey && !event.metaKey && field.matches("input, select")) {
-      // What cannot be read says so and keeps the focus: the next keys were meant for somewhere else.
-      if (!(field instanceof HTMLInputElement) || field.checkValidity()) goOn(cell);
-    } else if (event.key === "Delete" && event.ctrlKey && !fixed) remove(Number(row.dataset.line));
+    if (event.key === "Enter" && !event.ctrlKey && !event.metaKey && field.matches("input, select")) goOn(cell);
+    else if (event.key === "Delete" && event.ctrlKey && !fixed) remove(Number(row.dataset.line));
     else if (event.key === "ArrowDown" && typed) focusField(inColumn(row.nextElementSibling));
     else if (event.key === "ArrowUp" && typed) focusField(inColumn(row.previousElementSibling));
     else return;
     event.preventDefault();
   };
 
-  /** The whole quantity shows again, unless the window lost the focus or what was typed cannot be read. */
-  const leave = ({ target: field }: FocusEvent<HTMLElement>) => {
-    const isTarget = target?.before && field.closest(`[data-line="${target.key}"] [data-field="${target.field}"]`);
-    if (isTarget && field !== document.activeElement && field.matches(":valid")) setTarget(null);
-  };
-
-  return { body, target, change, remove, addLine, keys, leave };
+  return { body, change, remove, addLine, keys };
 }
 
 /**
@@ -226,7 +170,7 @@ function useLines<Line extends { key: number }>(props: LineEditorProps<Line>) {
  */
 export function LineEditor<Line extends { key: number }>(props: LineEditorProps<Line>) {
   const { label, columns, lines, blank, addLabel = "Agregar línea", fixed, empty, foot, children } = props;
-  const { body, target, change, remove, addLine, keys, leave } = useLines(props);
+  const { body, change, remove, addLine, keys } = useLines(props);
   const shown = present(columns);
   return (
     <div className="line-editor">
@@ -246,7 +190,7 @@ export function LineEditor<Line extends { key: number }>(props: LineEditorProps<
               )}
             </tr>
           </thead>
-          <tbody ref={body} onKeyDown={keys} onBlur={leave}>
+          <tbody ref={body} onKeyDown={keys}>
             {lines.length === 0 && empty && (
               <tr>
                 <td className="table-empty" colSpan={shown.length + 1}>
@@ -260,7 +204,6 @@ export function LineEditor<Line extends { key: number }>(props: LineEditorProps<
                 line={line}
                 name={props.lineName?.(line)}
                 columns={columns}
-                target={target?.key === line.key && target.before ? target : undefined}
                 change={change}
                 remove={fixed ? undefined : remove}
               />
@@ -297,10 +240,7 @@ interface LineRowProps<Line> {
   line: Line;
   name?: string;
   columns: LineEditorProps<Line>["columns"];
-  /** The field whose quantity grows by what is typed. */
-  target?: Target;
-  /** A price is that of the `whole` line, also if it grew just now. */
-  change(key: number, change: Partial<Line>, whole?: boolean): void;
+  change(key: number, change: Partial<Line>): void;
   remove?(key: number): void;
 }
 
@@ -308,11 +248,10 @@ const LineRow = memo(function LineRow<Line extends { key: number }>({
   line,
   name,
   columns,
-  target,
   change,
   remove,
 }: LineRowProps<Line>) {
-  const set: LineChange<Line> = (part, whole) => change(line.key, part, whole);
+  const set = (part: Partial<Line>) => change(line.key, part);
   return (
     <tr data-line={line.key}>
       {columns.map(
@@ -326,17 +265,7 @@ const LineRow = memo(function LineRow<Line extends { key: number }>({
               data-missing={(column.kind === "money" && line[column.field as keyof Line] === 0) || undefined}
               data-finishes={(column.kind && column.finishes) || undefined}
             >
-              {column.kind ? (
-                <LineField
-                  column={column}
-                  line={line}
-                  name={name}
-                  before={(target?.field === column.field && target.before) || 0}
-                  set={set}
-                />
-              ) : (
-                column.render(line, set)
-              )}
+              {column.kind ? <LineField column={column} line={line} name={name} set={set} /> : column.render(line, set)}
               {column.hint && <small className="muted">{column.hint(line, set)}</small>}
             </td>
           ),
@@ -361,22 +290,15 @@ interface LineFieldProps<Line> {
   column: Exclude<LineColumn<Line>, { kind?: undefined }>;
   line: Line;
   name?: string;
-  /** The part of the quantity that is not being typed. */
-  before: number;
-  set: LineChange<Line>;
+  set(change: Partial<Line>): void;
 }
 
-function LineField<Line>({ column, line, name, before, set }: LineFieldProps<Line>) {
-  const value = (column.instead ? column.instead.shown(line) : line[column.field as keyof Line]) as never;
+function LineField<Line>({ column, line, name, set }: LineFieldProps<Line>) {
+  const value = line[column.field as keyof Line] as never;
   const empty = isNumber(column.kind) && !column.optional ? 0 : null;
   const common = {
     value,
-    onChange: (next: unknown) =>
-      set(
-        column.instead
-          ? column.instead.typed((next as number | null) ?? 0, line)
-          : ({ [column.field]: next ?? empty } as Partial<Line>),
-      ),
+    onChange: (next: unknown) => set({ [column.field]: next ?? empty } as Partial<Line>),
     "aria-label": joined(" de ", column.label ?? column.header, name),
     placeholder: typeof column.placeholder === "function" ? column.placeholder(line) : column.placeholder,
     disabled: column.disabled,
@@ -385,49 +307,7 @@ function LineField<Line>({ column, line, name, before, set }: LineFieldProps<Lin
   if (column.kind === "select") return <SelectField {...common} options={column.options} />;
   if (column.kind === "date") return <DateField {...common} />;
   if (column.kind === "money") return <MoneyField {...common} currency={column.currency} />;
-  if (column.kind === "qty") {
-    const added = value - before;
-    return (
-      <>
-        <QtyField
-          {...common}
-          {...(before && {
-            value: added,
-            onChange: more => set({ [column.field]: before + (more ?? 0) } as Partial<Line>),
-          })}
-        />
-        {before > 0 && <small>{`${formatQty(before)} + ${formatQty(added)} = ${formatQty(value)}`}</small>}
-      </>
-    );
-  }
-  if (column.kind !== "text") return <PercentField {...common} />;
-  const finish = () =>
-    column.onFinish?.(line)?.then(part => {
-      if (part) flushSync(() => set(part, true));
-      return true;
-    });
-  return <TextCell {...common} onFinish={finish} />;
-}
-
-interface TextCellProps extends ComponentProps<typeof TextField> {
-  value: string;
-  /** Answers what the next keys and clicks wait for, if anything. */
-  onFinish(): Promise<boolean> | undefined;
-}
-
-function TextCell({ onFinish, ...field }: TextCellProps) {
-  const { value } = field;
-  const finished = useRef(value);
-  const finish = (then?: KeyboardEventInit) => {
-    if (value === finished.current) return false;
-    finished.current = value;
-    const work = onFinish();
-    if (work) handWaits(() => work, then);
-    return !!work;
-  };
-  const keys = (event: KeyboardEvent) => {
-    const { key, ctrlKey, metaKey } = event;
-    if (key === "Enter" && (ctrlKey || metaKey) && finish({ key, ctrlKey, metaKey })) event.preventDefault();
-  };
-  return <TextField {...field} title={value} onBlur={() => finish()} onKeyDown={keys} />;
+  if (column.kind === "qty") return <QtyField {...common} />;
+  if (column.kind === "percent") return <PercentField {...common} />;
+  return <TextField {...common} title={value} />;
 }

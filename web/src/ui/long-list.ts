@@ -1,4 +1,4 @@
-import { useMemo, useReducer, useRef, useState } from "react";
+import { useReducer, useRef, useState } from "react";
 import type { Stretch } from "../base/api";
 import { errorText } from "../core/backend";
 import { useLoad } from "./hooks";
@@ -39,7 +39,7 @@ export function useLongList<Answer extends Part<unknown>>(
 ) {
   type Row = Answer["rows"][number];
   const [text, setText] = useState("");
-  const [turn, redraw] = useReducer((turn: number) => turn + 1, 0);
+  const [, redraw] = useReducer((turn: number) => turn + 1, 0);
   const question = JSON.stringify([text, deps]);
   const drawn = useRef({ question: "", text, first: 0, last: 0 });
 
@@ -76,12 +76,7 @@ export function useLongList<Answer extends Part<unknown>>(
     redraw();
   }
 
-  // The same for as long as they show the same.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `show` belongs to the data
-  const rows: Rows<Row> | undefined = useMemo(
-    () => data && { length: data.answer.count, at: index => data.here.get(index), show },
-    [data, turn],
-  );
+  const rows: Rows<Row> | undefined = data && { length: data.answer.count, at: index => data.here.get(index), show };
   const { answer, question: answered } = data ?? {};
   return { text, setText, rows, answer, question: answered, error: error ?? data?.error ?? null, loading, reload };
 }

@@ -2,7 +2,7 @@ import { Search as SearchIcon } from "lucide-react";
 import { type ComponentProps, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { normalizeText } from "../base";
 import type { Right } from "../base/api";
-import { Arrival, useFocusOnArrival } from "../core/arrival";
+import { Arrival } from "../core/arrival";
 import type { Path } from "../core/paths";
 import { cameFrom, goBack, goToList, useQuery } from "../core/router";
 import { useSession } from "../core/session";
@@ -10,7 +10,7 @@ import { whenLeaving } from "../core/unsaved";
 import { BackLink, Card, Notice, PageHeader, Spinner, type Tab, Tabs } from "./blocks";
 import { Button } from "./controls";
 import { TextField } from "./fields";
-import { savingKeys, useSaving } from "./forms";
+import { useSaving } from "./forms";
 import { Problem } from "./hooks";
 import { DataTable, type DataTableProps, type Rows } from "./tables";
 
@@ -21,7 +21,7 @@ const forTab = <Value,>(content: PerTab<Value>, tab: Value) => (typeof content =
 
 interface ListPageProps<Value extends string> {
   title: ReactNode;
-  subtitle?: PerTab<Value>;
+  subtitle?: ReactNode;
   actions?: PerTab<Value>;
   /** The first one is shown when the address names none. */
   tabs?: readonly (Tab<Value> & { right?: Right })[];
@@ -53,16 +53,11 @@ export function ListPage<Value extends string = string>({
     if (value !== tab)
       whenLeaving(() => setQuery({ ...Object.fromEntries(dropped), [param]: value === tabs[0]?.value ? null : value }));
   };
-  const afresh = typeof children === "function";
-  const [shown, setShown] = useState(tab);
-  const head = afresh ? shown : tab; // comes with the content
   return (
     <div className="stack list-page">
-      <PageHeader title={title} subtitle={forTab(subtitle, head)} actions={forTab(actions, head)} />
+      <PageHeader title={title} subtitle={subtitle} actions={forTab(actions, tab)} />
       {tabs.length > 0 && <Tabs tabs={tabs} value={tab} onChange={choose} />}
-      <Arrival id={afresh ? tab : ""} onShown={() => setShown(tab)}>
-        {forTab(children, tab)}
-      </Arrival>
+      <Arrival id={typeof children === "function" ? tab : ""}>{forTab(children, tab)}</Arrival>
     </div>
   );
 }
@@ -120,7 +115,6 @@ export function SearchList<Row>({
   ...table
 }: SearchListProps<Row>) {
   const { text, setText, rows, question, error } = search;
-  const field = useFocusOnArrival<HTMLInputElement>();
   return (
     <>
       <div className="toolbar">
@@ -132,7 +126,7 @@ export function SearchList<Row>({
           leading={<SearchIcon size={16} aria-hidden />}
           value={text}
           onChange={setText}
-          ref={field}
+          autoFocus
         />
         {filters}
       </div>
@@ -302,12 +296,7 @@ export function SettingsSection({
   const { fields, save, busy, error } = useSaving(onSave ?? (async () => {}), disabled);
   return (
     <Card title={title} subtitle={subtitle} actions={actions}>
-      <div
-        ref={fields}
-        className="stack"
-        data-instant={onSave ? undefined : true}
-        onKeyDown={onSave && savingKeys(save)}
-      >
+      <div ref={fields} className="stack" data-instant={onSave ? undefined : true}>
         {children}
         <Problem text={error} />
         {onSave && (

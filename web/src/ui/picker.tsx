@@ -12,12 +12,11 @@ import {
   useState,
 } from "react";
 import { flushSync } from "react-dom";
-import { useExpect } from "../core/arrival";
 import { errorText } from "../core/backend";
-import { handWaits } from "../core/strokes";
 import { useCodes } from "./codes";
 import { Button, classes } from "./controls";
-import { FieldFrame, FieldNote } from "./fields";
+import { FieldFrame } from "./fields";
+import { keysWait } from "./strokes";
 import { Suggestions } from "./suggestions";
 import { markWritten, writes } from "./written";
 
@@ -47,8 +46,6 @@ interface PickerProps<Item> {
   limit?: number;
   /** Lists nothing before something is typed. */
   onlyTyped?: boolean;
-  /** What is picked goes into a list, and so only on purpose. */
-  adds?: boolean;
   /** The chosen record stands in the field's place until the user changes it. */
   chosen?: ReactNode;
   changeLabel?: string;
@@ -63,7 +60,7 @@ const KEYSTROKE_PAUSE = 80;
 /**
  * Finds a record while the user types. He may press Enter before the list arrives: the first hit for what he typed is
  * then picked as soon as it is known, and the next keys wait for it. A failed search picks nothing.
- * A text that he leaves behind chooses its only hit, or else keeps the form from being saved.
+ * A text that he leaves behind picks its only hit, or else keeps the form from being saved.
  */
 export function Picker<Item>(props: PickerProps<Item>) {
   const { label, bare, optional, hint, error, chosen, changeLabel = "Cambiar", onClear, className } = props;
@@ -128,21 +125,17 @@ function useFound<Item>({ search, limit = 8 }: PickerProps<Item>, wanted: string
     return answer;
   };
   const askLatest = useEffectEvent(ask);
-  const expect = useExpect();
   useEffect(() => {
     if (!searching) return setFound(null); // the next opening reads again: the record may have been created meanwhile
     if (answered) return;
     let stale = false;
-    const askNow = () => {
-      const drawn = expect();
-      askLatest().then(answer => drawn(() => stale || setFound(answer)));
-    };
-    const timer = wanted ? setTimeout(askNow, KEYSTROKE_PAUSE) : void askNow();
+    const askNow = () => void askLatest().then(answer => stale || setFound(answer));
+    const timer = wanted ? setTimeout(askNow, KEYSTROKE_PAUSE) : askNow();
     return () => {
       stale = true;
       clearTimeout(timer);
     };
-  }, [searching, answered, wanted, expect]);
+  }, [searching, answered, wanted]);
   return { found: searching && answered ? found : null, ask, setFound };
 }
 
@@ -152,9 +145,9 @@ const NOT_PICKED = "Elige de la lista o borra lo escrito.";
 
 /** What is typed, found and marked, and what the keys, the clicks and a barcode reader do with it. */
 function usePicking<Item>(props: FieldProps<Item>) {
-  const { id, itemKey, render, extras, onlyTyped, withCode, adds } = props;
+  const { id, itemKey, render, extras, onlyTyped, withCode } = props;
   const [text, setText] = useState("");
-  const [open, setOpen] = useState(!!props.autoFocus);
+  const [open, setOpen] = useState(false);
   const [active, setActive] = useState(0);
   const [marked, setMarked] = useState(false);
   const box = useRef<HTMLDivElement>(null);
@@ -200,7 +193,7 @@ function usePicking<Item>(props: FieldProps<Item>) {
   const enter = () => {
     setOpen(true);
     if (options[active]) pick(options[active]);
-    else handWaits(() => settle("first"));
+    else keysWait(() => settle("first"));
   };
   useCodes(
     box,
@@ -214,7 +207,6 @@ function usePicking<Item>(props: FieldProps<Item>) {
   const leave = () => {
     setOpen(false);
     if (!wanted || document.activeElement?.id === id) return; // the whole window lost the focus
-    if (adds) return setMarked(true);
     setTimeout(async () => {
       const wentTo = document.activeElement;
       if ((await settle("only")) && wentTo instanceof HTMLElement) wentTo.focus();
@@ -222,8 +214,7 @@ function usePicking<Item>(props: FieldProps<Item>) {
   };
   const keys = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, altKey } = event;
-    if (key === "Enter" && wanted && !adds && (ctrlKey || metaKey))
-      handWaits(() => settle("only"), { key, ctrlKey, metaKey });
+    if (key === "Enter" && wanted && (ctrlKey || metaKey)) keysWait(() => settle("only"), { key, ctrlKey, metaKey });
     else if (ctrlKey || metaKey || altKey) return;
     else if (key === "Enter" && (wanted || options.length > 0)) enter();
     else if (key === "ArrowDown" && !open) setOpen(true);
@@ -271,7 +262,6 @@ function PickerField<Item>(props: FieldProps<Item>) {
           ref={ref}
           id={id}
           type="text"
-          data-instant // what is typed is a search: picking writes
           autoComplete="off"
           role="combobox"
           aria-label={label}
@@ -281,7 +271,6 @@ function PickerField<Item>(props: FieldProps<Item>) {
           aria-invalid={marked || undefined}
           placeholder={placeholder}
           autoFocus={autoFocus}
-          data-first={autoFocus}
           {...typing}
         />
         {found && visible && (
@@ -300,7 +289,11 @@ function PickerField<Item>(props: FieldProps<Item>) {
           </Suggestions>
         )}
       </div>
-      <FieldNote error={marked && NOT_PICKED} />
+      {marked && (
+        <small className="field-error" role="alert">
+          {NOT_PICKED}
+        </small>
+      )}
     </>
   );
 }

@@ -1,7 +1,7 @@
 import { Printer } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { createPortal, flushSync } from "react-dom";
-import { formatMoney, formatPpm, formatQty, formatRut, joined, type PricedLine, readableLines } from "../base";
+import { formatMoney, formatPpm, formatQty, formatRut, joined } from "../base";
 import type { BusinessProfile, DocTotals } from "../base/api";
 import { backend, call } from "../core/backend";
 import { Button } from "./controls";
@@ -109,8 +109,11 @@ export const Fact = ({
     </div>
   ) : null;
 
-interface PrintedLine extends PricedLine {
+interface PrintedLine {
   description: string;
+  qty_milli: number;
+  unit_price_minor: number;
+  discount_ppm?: number;
   net_minor: number;
 }
 
@@ -119,8 +122,6 @@ interface PrintLinesProps {
   /** They have a column, also where no line has one. */
   discounts?: boolean;
   totals: DocTotals;
-  /** Of today: with it, a document that has prices with VAT shows all of them so. */
-  rate_ppm?: number | null;
   /** So far: what remains is named too. */
   paid?: number;
   taxLabel: string;
@@ -128,44 +129,38 @@ interface PrintLinesProps {
 }
 
 /** What is sold or ordered, what it comes to, and what was noted about it. */
-export function PrintLines({ lines: stored, discounts, rate_ppm = null, notes, ...sums }: PrintLinesProps) {
-  const { withVat, lines } = readableLines(stored, sums.totals.total_minor, rate_ppm);
-  return (
-    <>
-      <table>
-        <thead>
-          <tr>
-            <th>Descripción</th>
-            <th className="right">Cant.</th>
-            <th className="right">{withVat ? "Precio con IVA" : "Precio"}</th>
-            {discounts && <th className="right">Desc.</th>}
-            <th className="right">Total</th>
+export const PrintLines = ({ lines, discounts, notes, ...sums }: PrintLinesProps) => (
+  <>
+    <table>
+      <thead>
+        <tr>
+          <th>Descripción</th>
+          <th className="right">Cant.</th>
+          <th className="right">Precio</th>
+          {discounts && <th className="right">Desc.</th>}
+          <th className="right">Total</th>
+        </tr>
+      </thead>
+      <tbody>
+        {lines.map((line, place) => (
+          <tr key={place}>
+            <td>{line.description}</td>
+            <td className="right">{formatQty(line.qty_milli)}</td>
+            <td className="right">{formatMoney(line.unit_price_minor)}</td>
+            {discounts && <td className="right">{!!line.discount_ppm && formatPpm(line.discount_ppm, 2)}</td>}
+            <td className="right">{formatMoney(line.net_minor)}</td>
           </tr>
-        </thead>
-        <tbody>
-          {lines.map((line, place) => (
-            <tr key={place}>
-              <td>
-                {line.description}
-                {!line.taxable && " (exento)"}
-              </td>
-              <td className="right">{formatQty(line.qty_milli)}</td>
-              <td className="right">{formatMoney(line.price)}</td>
-              {discounts && <td className="right">{!!line.discount_ppm && formatPpm(line.discount_ppm, 2)}</td>}
-              <td className="right">{formatMoney(line.total)}</td>
-            </tr>
-          ))}
-        </tbody>
-      </table>
-      <PrintTotals {...sums} />
-      {notes && (
-        <p className="keep-lines">
-          <strong>Observaciones:</strong> {notes}
-        </p>
-      )}
-    </>
-  );
-}
+        ))}
+      </tbody>
+    </table>
+    <PrintTotals {...sums} />
+    {notes && (
+      <p className="keep-lines">
+        <strong>Observaciones:</strong> {notes}
+      </p>
+    )}
+  </>
+);
 
 const PrintTotals = ({ totals, paid = 0, taxLabel }: Pick<PrintLinesProps, "totals" | "paid" | "taxLabel">) => (
   <dl className="print-totals">

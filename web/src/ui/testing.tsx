@@ -65,13 +65,12 @@ export const press = (key: string, more: KeyboardEventInit = {}) =>
   });
 
 /** Waits for nothing to be drawn, before or after. */
-export function typeNow(input: HTMLInputElement | HTMLTextAreaElement, text: string) {
+export function typeNow(input: HTMLInputElement, text: string) {
   input.focus();
-  Object.getOwnPropertyDescriptor(Object.getPrototypeOf(input), "value")!.set!.call(input, text);
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(input, text);
   input.dispatchEvent(new Event("input", { bubbles: true }));
 }
-export const type = (input: HTMLInputElement | HTMLTextAreaElement, text: string) =>
-  act(async () => typeNow(input, text));
+export const type = (input: HTMLInputElement, text: string) => act(async () => typeNow(input, text));
 
 /** Lets the pause after a keystroke pass. */
-export const settle = (ms = 150) => act(() => new Promise<void>(done => setTimeout(done, ms)));
+export const settle = () => act(() => new Promise<void>(done => setTimeout(done, 150)));

@@ -46,21 +46,6 @@ export function raiseToasts() {
   if (stack?.hasChildNodes()) stack.showPopover();
 }
 
-/** For its time. */
-function Shown({ id, tone, text, onEnd }: Toast & { onEnd(id: number): void }) {
-  useEffect(() => {
-    const timer = setTimeout(() => onEnd(id), SECONDS[tone] * 1000);
-    return () => clearTimeout(timer);
-  }, [id, tone, onEnd]);
-  const Icon = TONE_ICONS[tone];
-  return (
-    <div className={classes("toast", tone)}>
-      <Icon size={18} aria-hidden />
-      {text}
-    </div>
-  );
-}
-
 export function ToastProvider({ children }: { children: ReactNode }) {
   const [toasts, setToasts] = useState<Toast[]>([]);
   const nextId = useRef(0);
@@ -68,8 +53,8 @@ export function ToastProvider({ children }: { children: ReactNode }) {
   const show = useCallback<ShowToast>((tone, text) => {
     const id = nextId.current++;
     setToasts(toasts => [...withRoom(toasts.filter(toast => toast.text !== text)), { id, tone, text }]);
+    setTimeout(() => setToasts(toasts => toasts.filter(toast => toast.id !== id)), SECONDS[tone] * 1000);
   }, []);
-  const remove = useCallback((id: number) => setToasts(toasts => toasts.filter(toast => toast.id !== id)), []);
 
   const newest = toasts.at(-1)?.id;
   useLayoutEffect(raiseToasts, [newest]);
@@ -85,9 +70,15 @@ export function ToastProvider({ children }: { children: ReactNode }) {
     <ToastContext value={show}>
       {children}
       <div ref={keepStack} popover="manual" className="toasts no-print" aria-live="polite">
-        {toasts.map(toast => (
-          <Shown key={toast.id} {...toast} onEnd={remove} />
-        ))}
+        {toasts.map(({ id, tone, text }) => {
+          const Icon = TONE_ICONS[tone];
+          return (
+            <div key={id} className={classes("toast", tone)}>
+              <Icon size={18} aria-hidden />
+              {text}
+            </div>
+          );
+        })}
       </div>
     </ToastContext>
   );

@@ -13,7 +13,6 @@ import {
   addDays,
   addMonths,
   currencyDecimals,
-  daysBetween,
   formatDate,
   formatMoney,
   formatMonth,
@@ -32,7 +31,6 @@ import {
   todayIso,
 } from "../base";
 import { isDoubtfulAmount, isFinerThan, parseFactor, parseWhole } from "../base/parse";
-import { AGREED_YEARS } from "../base/tables";
 import { classes, IconButton } from "./controls";
 import { useDropdown } from "./dropdown";
 import { TextField } from "./fields";
@@ -52,8 +50,6 @@ interface Notation<Value> {
   typed(value: Value): string;
   parse(text: string): Value | null;
   complaint: string | ((text: string) => string);
-  /** Of a value that was typed just now and may be right. */
-  doubt?(value: Value): string | undefined;
 }
 
 /**
@@ -65,7 +61,6 @@ function TypedField<Value>({
   onChange,
   onFinish,
   notation,
-  hint,
   error,
   suffix,
   onFocus,
@@ -80,7 +75,6 @@ function TypedField<Value>({
 }) {
   const [text, setText] = useState<string | null>(null); // set while the user types, and as long as it cannot be read
   const [focused, setFocused] = useState(false);
-  const [entered, setEntered] = useState<Value | null>(null);
   const input = useRef<HTMLInputElement | null>(null);
   const seen = useRef(value);
   const typing = useRef(false);
@@ -95,7 +89,7 @@ function TypedField<Value>({
     : typeof notation.complaint === "string"
       ? notation.complaint
       : notation.complaint(text);
-  const [refused, setRefused] = useState(false); // it says what is wrong until that can be read, also while one types
+  const [refused, setRefused] = useState(false); // by its form, which brings the focus back here
 
   useLayoutEffect(() => input.current?.setCustomValidity(complaint), [complaint]);
 
@@ -117,7 +111,6 @@ function TypedField<Value>({
   });
 
   const pick = (next: Value) => {
-    setEntered(next);
     setText(focused ? typed(next) : null);
     onChange?.(next);
     onFinish?.(next);
@@ -132,7 +125,6 @@ function TypedField<Value>({
     onBlur?.(event);
     if (document.activeElement === input.current) return; // the whole window lost the focus
     setFocused(false);
-    setRefused(unreadable);
     if (unfinished) onFinish(read);
     if (!unreadable) setText(null);
   };
@@ -148,9 +140,8 @@ function TypedField<Value>({
   };
   const type = (next: string) => {
     typing.current = true;
-    setRefused(refused && next.trim() !== "" && notation.parse(next) === null);
+    setRefused(false);
     setText(next);
-    setEntered(notation.parse(next));
     onChange?.(notation.parse(next));
   };
 
@@ -175,7 +166,6 @@ function TypedField<Value>({
       onKeyDown={keys}
       suffix={typeof suffix === "function" ? suffix(pick) : suffix}
       onInvalid={() => setRefused(true)}
-      hint={(!focused && value !== null && value === entered && notation.doubt?.(value)) || hint}
       error={((!focused || refused) && complaint) || error}
       {...rest}
     />
@@ -206,11 +196,12 @@ const NumberField = ({ className, ...rest }: NumberFieldProps & { notation: Nota
 );
 
 /**
- * An amount in minor units. What its currency cannot hold is not rounded but stays as it was typed: 21,50 typed before
- * the dollar was chosen, or the 551,2 of an invoice.
+ * An amount in minor units. Where a currency is named it can be another one, so what this one cannot hold is not
+ * rounded but stays as it was typed: 21,50 typed before the dollar was chosen.
  */
-export function MoneyField({ currency = "CLP", ...rest }: NumberFieldProps & { currency?: string }) {
-  const isFiner = (text: string) => isFinerThan(currency, text);
+export function MoneyField({ currency: named, ...rest }: NumberFieldProps & { currency?: string }) {
+  const currency = named ?? "CLP";
+  const isFiner = (text: string) => !!named && isFinerThan(named, text);
   const notation = {
     shown: (value: number) => formatMoney(value, currency),
     typed: (value: number) => plainDecimal(value, currencyDecimals(currency)),
@@ -315,23 +306,12 @@ export const RateField = (props: NumberFieldProps) => <NumberField notation={RAT
 interface DateFieldProps extends Omit<TypedFieldProps<string>, "min" | "max"> {
   min?: string | null;
   max?: string | null;
-  /** It was agreed upon, as a due date, or is looked up: it may lie far from today. */
-  far?: boolean;
-}
-
-const yearsFrom = (today: string, years: number) => `${Number(today.slice(0, 4)) + years}${today.slice(4)}`;
-
-/** Who types last year's number in January hears of it; who enters old papers is not held up. */
-function ageText(date: string) {
-  const years = Math.floor((daysBetween(date, todayIso()) + 35) / 365);
-  return years > 0 ? `Es de hace ${years === 1 ? "un año" : `${years} años`}.` : undefined;
 }
 
 /** A date as "2026-03-05"; typed as 5-3-2026, 5/3 or 05032026, or picked from the calendar. */
 export function DateField({
   min,
   max,
-  far = false,
   value = null,
   disabled,
   className,
@@ -342,9 +322,7 @@ export function DateField({
   const [open, setOpen] = useState(false);
   const input = useRef<HTMLInputElement | null>(null);
   const calendar = useRef<HTMLDivElement>(null);
-  const today = todayIso();
-  const likely = (date: string) => date <= yearsFrom(today, far ? AGREED_YEARS : 1);
-  const allowed = (date: string) => (!min || date >= min) && (!max || date <= max) && likely(date);
+  const allowed = (date: string) => (!min || date >= min) && (!max || date <= max);
   const range = joined(" ", min && `desde el ${formatDate(min)}`, max && `hasta el ${formatDate(max)}`);
   const notation: Notation<string> = {
     shown: formatDate,
@@ -353,12 +331,7 @@ export function DateField({
       const date = parseDate(text);
       return date && allowed(date) ? date : null;
     },
-    complaint: text => {
-      const date = parseDate(text);
-      if (date && !likely(date)) return `¿${date.slice(0, 4)}? Hoy es ${formatDate(today)}.`;
-      return range ? `Escribe una fecha ${range}.` : "Anótala así: 26-12-2026";
-    },
-    doubt: far ? undefined : ageText,
+    complaint: range ? `Escribe una fecha ${range}.` : "Escribe una fecha, como 26-12-2026.",
   };
   useDropdown(open, input, calendar);
 

@@ -24,7 +24,7 @@ export function AccountMap({ accounts, saved, onSaved, editable }: AccountMapPro
   const options = accountChoices(accounts);
   const save = useAction(
     async () => {
-      onSaved(await call("update_accounting_map", { map }, saved));
+      onSaved(await call("update_accounting_map", { map }));
       setChosen(UNCHANGED);
     },
     { done: "Asignación de cuentas guardada.", errorAsToast: true },

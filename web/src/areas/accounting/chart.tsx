@@ -1,6 +1,5 @@
 import { Pencil, Plus } from "lucide-react";
 import { useState } from "react";
-import { newest } from "../../base";
 import type { AccountNature, LedgerAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -15,7 +14,6 @@ import {
   TextField,
   TwoLines,
   useLoad,
-  useStoredValue,
   useToast,
 } from "../../ui";
 import { AccountMap } from "./account-map";
@@ -67,14 +65,7 @@ export function ChartOfAccounts() {
             onSaved={map => chart.set({ accounts, map })}
             editable={editable}
           />
-          {edit && (
-            <AccountDialog
-              {...edit}
-              account={newest(accounts, edit.account, "code")}
-              onSaved={chart.reload}
-              onClose={() => setEdit(null)}
-            />
-          )}
+          {edit && <AccountDialog {...edit} onSaved={chart.reload} onClose={() => setEdit(null)} />}
         </div>
       )}
     </Loaded>
@@ -114,11 +105,11 @@ function AccountRow({ account, onEdit }: { account: LedgerAccount; onEdit?(edit:
 
 function AccountDialog({ account, renames, onSaved, onClose }: Edit & { onSaved(): void; onClose(): void }) {
   const toast = useToast();
-  const [name, setName] = useStoredValue(renames ? account.name : "", account);
-  const [simpleName, setSimpleName] = useStoredValue((renames && account.simple_name) || "", account);
+  const [name, setName] = useState(renames ? account.name : "");
+  const [simpleName, setSimpleName] = useState((renames && account.simple_name) || "");
   const save = async () => {
     const which = renames ? { code: account.code } : { parent_code: account.code };
-    await call("save_ledger_account", { input: { ...which, name, simple_name: simpleName } }, renames ? account : null);
+    await call("save_ledger_account", { input: { ...which, name, simple_name: simpleName } });
     toast("success", renames ? "Cuenta renombrada." : "Subcuenta creada.");
     onSaved();
     onClose();

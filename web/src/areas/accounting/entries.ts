@@ -1,5 +1,5 @@
-import { formatMoney, sumOf } from "../../base";
-import type { AccountChange, JournalEntry, LedgerAccount } from "../../base/api";
+import { sumOf } from "../../base";
+import type { JournalEntry, LedgerAccount } from "../../base/api";
 
 /** A reversed manual entry counts, since its reversal cancels it. */
 export const counts = (entry: JournalEntry) => entry.status !== "reversado" || entry.origin === "manual";
@@ -19,10 +19,6 @@ export function oneSided<Line extends Amounts>(line: Line, before: Line | undefi
   if (!line.debit_minor || !line.credit_minor) return line;
   return line.debit_minor === before?.debit_minor ? { ...line, debit_minor: null } : { ...line, credit_minor: null };
 }
-
-/** "Bancos −$18.500, Gastos de operación $18.500" */
-export const changesText = (changes: readonly AccountChange[]) =>
-  changes.map(({ account, amount_minor }) => `${account} ${formatMoney(amount_minor)}`).join(", ");
 
 /** The accounts that take lines, as the choices of a list. */
 export const accountChoices = (accounts: readonly LedgerAccount[]) =>

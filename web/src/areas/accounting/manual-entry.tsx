@@ -70,7 +70,7 @@ export function ManualEntry(props: { date: string; onSaved(date: string): void; 
   return (
     <FormPanel
       title="Nuevo asiento manual"
-      subtitle="Para lo que no nace de un documento ni de un traspaso: depreciación, ajustes de tu contador."
+      subtitle="Para lo que no nace de un documento: aportes, préstamos, depreciación, ajustes de tu contador."
       action="Registrar asiento"
       width={860}
       disabled={debit <= 0 || debit !== credit}

@@ -13,18 +13,16 @@ import {
   Loaded,
   Notice,
   ReasonDialog,
-  TwoLines,
   useLoad,
   useToast,
 } from "../../ui";
-import { changesText } from "./entries";
 
 const closed = (month: AccountingPeriod) => month.status === "cerrado";
 
 export function Periods() {
   const { can } = useSession();
   const periods = useLoad(() => call("accounting_periods", {}), []);
-  const [turning, setTurning] = useState<string | null>(null);
+  const [turning, setTurning] = useState<AccountingPeriod | null>(null);
   const thisMonth = currentMonth();
 
   const columns: Columns<AccountingPeriod> = [
@@ -37,7 +35,7 @@ export function Periods() {
     {
       key: "status",
       header: "Estado",
-      width: "minmax(14rem, 1fr)",
+      width: "minmax(min-content, 1fr)",
       render: month => <Status month={month} current={month.period === thisMonth} />,
     },
     { key: "entries", header: "Asientos", width: "6rem", align: "right", render: month => formatInt(month.entries) },
@@ -64,15 +62,14 @@ export function Periods() {
             size="sm"
             variant={closed(month) ? "ghost" : "secondary"}
             icon={closed(month) ? LockOpen : Lock}
-            onClick={() => setTurning(month.period)}
+            onClick={() => setTurning(month)}
           >
             {closed(month) ? "Reabrir" : "Cerrar mes"}
           </Button>
         ),
     },
   ];
-  const turned = periods.data?.find(month => month.period === turning);
-  const Dialog = turned && closed(turned) ? Reopening : Closing;
+  const Dialog = turning && closed(turning) ? Reopening : Closing;
   return (
     <>
       <Notice>
@@ -83,25 +80,24 @@ export function Periods() {
       <Loaded from={periods}>
         {months => <DataTable label="Meses" columns={columns} rows={months} rowKey={month => month.period} />}
       </Loaded>
-      {turned && <Dialog month={turned} onSaved={periods.set} onClose={() => setTurning(null)} />}
+      {turning && <Dialog month={turning} onSaved={periods.set} onClose={() => setTurning(null)} />}
     </>
   );
 }
 
 const Status = ({ month, current }: { month: AccountingPeriod; current: boolean }) => (
-  <TwoLines
-    main={
-      <span className="line">
-        {closed(month) ? (
-          <Badge tone="success">Cerrado</Badge>
-        ) : (
-          <Badge tone={current ? "info" : "neutral"}>{current ? "En curso" : "Abierto"}</Badge>
-        )}
-        {month.changed && <Badge tone="danger">Cambió después del cierre</Badge>}
-      </span>
-    }
-    sub={month.changes.length > 0 && `Falta: ${changesText(month.changes)}`}
-  />
+  <span className="line">
+    {closed(month) ? (
+      <Badge tone="success">Cerrado</Badge>
+    ) : (
+      <Badge tone={current ? "info" : "neutral"}>{current ? "En curso" : "Abierto"}</Badge>
+    )}
+    {month.changed && (
+      <Badge tone="danger">
+        Cambió después del cierre ({formatMoney(month.current_debit_minor - month.debit_minor)})
+      </Badge>
+    )}
+  </span>
 );
 
 interface TurnProps {
@@ -110,11 +106,10 @@ interface TurnProps {
   onClose(): void;
 }
 
-function Closing({ month, onSaved, onClose }: TurnProps) {
-  const { period, entries, debit_minor } = month;
+function Closing({ month: { period, entries, debit_minor }, onSaved, onClose }: TurnProps) {
   const toast = useToast();
   const save = async () => {
-    onSaved(await call("close_period", { period, seenMinor: debit_minor }, month));
+    onSaved(await call("close_period", { period }));
     toast("success", "Mes cerrado: sus asientos quedaron guardados.");
     onClose();
   };
@@ -129,11 +124,10 @@ function Closing({ month, onSaved, onClose }: TurnProps) {
   );
 }
 
-function Reopening({ month, onSaved, onClose }: TurnProps) {
-  const { period } = month;
+function Reopening({ month: { period }, onSaved, onClose }: TurnProps) {
   const toast = useToast();
   const save = async (reason: string) => {
-    onSaved(await call("reopen_period", { period, reason }, month));
+    onSaved(await call("reopen_period", { period, reason }));
     toast("success", "Mes reabierto: sus asientos se vuelven a calcular.");
     onClose();
   };

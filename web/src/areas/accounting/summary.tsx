@@ -1,9 +1,8 @@
 import { BookOpen, ChevronRight } from "lucide-react";
-import { currentMonth, formatMoney, formatMonth, monthName } from "../../base";
+import { currentMonth, formatMoney, monthName } from "../../base";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
 import { Card, Loaded, Notice, Row, StatTile, TwoLines, useLoad } from "../../ui";
-import { changesText } from "./entries";
 
 const BOOKS = [
   ["libro_diario", "Libro diario", "Cada asiento con su debe y haber, día a día."],
@@ -30,7 +29,6 @@ async function readFigures() {
 
 export function Summary() {
   const figures = useLoad(readFigures, []);
-  const changed = useLoad(() => call("lately_changed_periods"), []).data ?? [];
   return (
     <>
       <Loaded from={figures}>
@@ -46,7 +44,7 @@ export function Summary() {
               <StatTile
                 label="Margen bruto del mes"
                 value={formatMoney(margin)}
-                hint="Ventas netas − costo de lo vendido y mermas"
+                hint="Ventas − costo de lo vendido"
                 onClick={open("estado_resultados")}
               />
               <StatTile
@@ -70,17 +68,6 @@ export function Summary() {
           </>
         )}
       </Loaded>
-      {changed.length > 0 && (
-        <Notice tone="warning" title="Los libros no tienen todo lo anotado">
-          {changed.map(({ period, changes }) => (
-            <p key={period}>
-              En {formatMonth(period)} hubo cambios después del cierre
-              {changes.length > 0 && `. Falta: ${changesText(changes)}`}.
-            </p>
-          ))}
-          Para incluirlo, reabre el mes en «Cierre de meses» y ciérralo de nuevo.
-        </Notice>
-      )}
       <Card
         flush
         title="Libros contables"
@@ -103,10 +90,9 @@ export function Summary() {
             recalcula solo; al cerrarlo queda fijo.
           </p>
           <p>
-            Lo que traspasas a «Retiros del dueño», «Sueldos e impuestos», «Proveedores del exterior», «Préstamos
-            recibidos» o «Pagos de más a proveedores» sale de «Caja» o «Bancos», y lo que viene de ahí entra. Si ya lo
-            habías anotado a mano en «Asientos», reversa ese asiento, o contará dos veces. Un mes que ya tenías cerrado
-            toma esos traspasos cuando lo reabres y lo cierras de nuevo.
+            Lo que traspasas a «Retiros del dueño», «Sueldos e impuestos» o «Proveedores del exterior» sale de «Caja» o
+            «Bancos». Si ya lo habías anotado a mano en «Asientos», reversa ese asiento, o contará dos veces. Un mes que
+            ya tenías cerrado toma esos traspasos cuando lo reabres y lo cierras de nuevo.
           </p>
         </div>
       </Notice>

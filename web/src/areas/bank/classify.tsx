@@ -3,22 +3,9 @@ import { formatDate, formatMoney } from "../../base";
 import type { MatchSuggestion, MoneyAccount, ReconcileActionInput, ReconcileKind, StatementLine } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import {
-  Button,
-  Checkbox,
-  Drawer,
-  MoneyField,
-  Row,
-  SelectField,
-  TextArea,
-  TextField,
-  TwoLines,
-  useLoad,
-} from "../../ui";
-import { MissingRate } from "../business/vat";
-import { feeDue, isFee } from "../expenses/parts";
-import { RecurringField, useRecurringDue } from "../expenses/recurring-field";
-import { accountOption, allAccounts, LOANS, OWNERS_MONEY, WAGES_PAID } from "../money/accounts";
+import { Button, Checkbox, Drawer, Row, SelectField, TextArea, TextField, TwoLines, useLoad } from "../../ui";
+import { RecurringField } from "../expenses/recurring-field";
+import { OWNERS_MONEY, transferAccounts, transferOption, WAGES_PAID } from "../money/accounts";
 
 export type Action = ReconcileActionInput & { kind: ReconcileKind };
 
@@ -107,8 +94,7 @@ function Matches({ line, busy, onSettle }: WayProps) {
       )}
       <p className="muted">
         {line.amount_minor < 0
-          ? "¿Pagaste solo una parte de una factura? Anota el abono en la compra y aparecerá aquí. ¿Ya anotaste este " +
-            "cargo en partes, como la cuota de un préstamo y su interés? No lo registres otra vez: ignóralo más abajo."
+          ? "¿Pagaste solo una parte de una factura? Anota el abono en la compra y aparecerá aquí."
           : "¿Un cliente te pagó solo una parte? Anota el abono en su venta y aparecerá aquí."}
       </p>
     </Way>
@@ -120,25 +106,14 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
   const best = suggested(line, "gasto");
   const [category, setCategory] = useState(String(best?.category_id ?? ""));
   const [recurring_id, setRecurring] = useState(best?.recurring_id ?? null);
-  const due = useRecurringDue(recurring_id, line.date);
   const [description, setDescription] = useState([...line.description].slice(0, 120).join(""));
   const [tax_included, setTaxIncluded] = useState(false);
-  const paid = Math.abs(line.amount_minor);
-  const [gross, setGross] = useState<number | null>(paid);
-  const fee = isFee(categories.find(({ id }) => String(id) === category)?.name);
   const options = categories
     .map(({ id, name, group_name }) => ({ value: String(id), label: name, group: group_name }))
     .sort((a, b) => Number(a.group > b.group) - Number(a.group < b.group));
   const register = () =>
     onSettle(
-      {
-        kind: "gasto",
-        category_id: Number(category),
-        recurring_id,
-        description,
-        tax_included,
-        ...(fee && { total_minor: gross, due_date: feeDue(line.date) }),
-      },
+      { kind: "gasto", category_id: Number(category), recurring_id, description, tax_included },
       "Gasto registrado y conciliado.",
     );
   return (
@@ -146,7 +121,6 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
       <p className="muted">{WAGES_PAID}</p>
       <RecurringField
         value={recurring_id}
-        due={due}
         onChange={item => {
           setRecurring(item?.id ?? null);
           if (item?.category_id) setCategory(String(item.category_id));
@@ -158,15 +132,6 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
         value={category}
         onChange={setCategory}
       />
-      {fee && (
-        <MoneyField
-          label="Total bruto de la boleta"
-          hint="Si le retuviste impuesto, es más que lo pagado. Lo retenido queda por pagar con el F29."
-          error={gross && gross < paid ? "Es menos que lo pagado" : undefined}
-          value={gross}
-          onChange={setGross}
-        />
-      )}
       <TextField label="Descripción" maxLength={120} value={description} onChange={setDescription} />
       <Checkbox
         label="El monto incluye IVA"
@@ -174,8 +139,7 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
         value={tax_included}
         onChange={setTaxIncluded}
       />
-      {tax_included && <MissingRate />}
-      <Button disabled={!category || (fee && !(gross && gross >= paid)) || busy} onClick={register}>
+      <Button disabled={!category || busy} onClick={register}>
         Registrar gasto
       </Button>
     </Way>
@@ -186,15 +150,12 @@ function AsTransfer({ line, others, busy, onSettle }: WayProps) {
   const best = suggested(line, "traspaso");
   const [target_uid, setTarget] = useState(best?.target_uid ?? "");
   return (
-    <Way title={`Traspaso ${line.amount_minor < 0 ? "a" : "desde"} otra cuenta tuya, o fuera del negocio`}>
-      <p className="muted">
-        {LOANS} {OWNERS_MONEY}
-      </p>
+    <Way title={`Traspaso ${line.amount_minor < 0 ? "a" : "desde"} otra cuenta tuya`}>
       <SelectField
         label="Cuenta"
         options={[
           { value: "", label: "Elige una cuenta…" },
-          ...allAccounts(others).map(account => accountOption(account)),
+          ...transferAccounts(others).map(account => transferOption(account)),
         ]}
         value={target_uid}
         onChange={setTarget}
@@ -215,8 +176,8 @@ function Ignore({ line, busy, onSettle }: WayProps) {
   return (
     <Way title="No corresponde registrarlo">
       <p className="muted">
-        Por ejemplo: un movimiento que el banco reversó, o que ya anotaste en partes. Queda con tu nota, y el saldo en
-        ORVANE no cambia: si el dinero entró o salió y aún no está anotado, elige una de las opciones de arriba.
+        Por ejemplo: un préstamo, o un movimiento de otra empresa. Queda anotado con tu nota, y el saldo en ORVANE no
+        cambia.
       </p>
       {line.amount_minor > 0 && (
         <p className="muted">
@@ -225,9 +186,10 @@ function Ignore({ line, busy, onSettle }: WayProps) {
           esta cuenta: así el saldo cuadra.
         </p>
       )}
+      <p className="muted">{OWNERS_MONEY}</p>
       <TextArea
         label="Nota"
-        placeholder="Ej. cargo reversado al otro día"
+        placeholder="Ej. movimiento de otra empresa"
         rows={2}
         maxLength={300}
         value={note}

@@ -1,10 +1,11 @@
 import { useState } from "react";
 import { formatDate, joined } from "../../base";
 import type { MoneyAccount, StatementLine } from "../../base/api";
+import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { Link } from "../../core/router";
 import { Badge, Card, Row, ShowMore, useAction } from "../../ui";
-import { closedNote } from "../business/reason-to-void";
+import { closedBooks } from "../business/reason-to-void";
 import { Flow } from "../money/amounts";
 import { WriteButton } from "../money/write-button";
 import { type Action, actionLabel, Classify, isSure, RECORDS_NOTHING, useMayApply } from "./classify";
@@ -24,10 +25,11 @@ export function Lines({ lines, count, empty, others, onMore, onSettle }: LinesPr
   const [open, setOpen] = useState<StatementLine | null>(null);
   const settle = useAction(
     async (line: StatementLine, action: Action, told: string) => {
-      const note = await closedNote(RECORDS_NOTHING.includes(action.kind) ? [] : [line.date]);
+      const booked = RECORDS_NOTHING.includes(action.kind) ? [] : [line.date];
+      const { closed } = await call("settled_months", { booked, taxed: [] });
       await onSettle(line.uid, action);
       setOpen(null);
-      return joined(" ", told, note);
+      return joined(" ", told, closedBooks(closed));
     },
     { done: told => told, errorAsToast: true },
   );
@@ -103,12 +105,11 @@ function Choices({ line, onSettle, onOpen }: LineProps) {
         Elegir qué es
       </WriteButton>
     );
-  const { action: kind, target_uid } = best;
-  const apply = () => onSettle({ kind, target_uid }, "Movimiento conciliado.");
+  const { action: kind, target_uid, category_id, recurring_id } = best;
+  const apply = () => onSettle({ kind, target_uid, category_id, recurring_id }, "Movimiento conciliado.");
   return (
     <>
-      {/* Only the user knows whether an expense bears VAT. */}
-      <WriteButton size="sm" onClick={kind === "gasto" ? onOpen : apply}>
+      <WriteButton size="sm" onClick={kind === "gasto" && !category_id ? onOpen : apply}>
         {actionLabel(best)}
       </WriteButton>
       <WriteButton size="sm" variant="secondary" onClick={onOpen}>

@@ -21,7 +21,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
-import { activeAccounts, ownAccounts } from "../money/accounts";
+import { activeAccounts } from "../money/accounts";
 import { Flow } from "../money/amounts";
 import { WriteButton } from "../money/write-button";
 import type { Action } from "./classify";
@@ -49,7 +49,7 @@ const countsOf = ({ pending, reconciled, ignored }: BankReconciliation) => ({
 export default function ReconciliationTab({ changed }: { changed(): void }) {
   const all = useLoad(() => call("money_accounts"), []);
   const [query, setQuery] = useQuery();
-  const accounts = ownAccounts(all.data ?? []);
+  const accounts = activeAccounts(all.data ?? []);
   const account =
     accounts.find(each => each.uid === query.banco) ??
     accounts.find(each => each.kind === "banco") ??
@@ -63,7 +63,6 @@ export default function ReconciliationTab({ changed }: { changed(): void }) {
             key={account.uid}
             account={account}
             accounts={accounts}
-            others={activeAccounts(all.data ?? []).filter(other => other !== account)}
             onAccount={banco => setQuery({ banco })}
             changed={changed}
           />
@@ -83,13 +82,11 @@ export default function ReconciliationTab({ changed }: { changed(): void }) {
 interface ReconciliationProps {
   account: MoneyAccount;
   accounts: MoneyAccount[];
-  /** Also those outside the business. */
-  others: MoneyAccount[];
   onAccount(uid: string): void;
   changed(): void;
 }
 
-function Reconciliation({ account, accounts, others, onAccount, changed }: ReconciliationProps) {
+function Reconciliation({ account, accounts, onAccount, changed }: ReconciliationProps) {
   const toast = useToast();
   const accountUid = account.uid;
   const [filter, chooseFilter] = useChosen("estado", FILTERS);
@@ -150,7 +147,7 @@ function Reconciliation({ account, accounts, others, onAccount, changed }: Recon
                 <Lines
                   lines={data.lines.filter(line => filter === "todos" || line.status === filter)}
                   empty={filter === "pendiente" ? "No queda nada por revisar. ¡Listo!" : "Sin movimientos."}
-                  others={others}
+                  others={accounts.filter(other => other !== account)}
                   count={countsOf(data)[filter]}
                   onMore={() => setMost(most + 100)}
                   onSettle={settle}
@@ -226,7 +223,7 @@ function Standing({ view, filter, onFilter }: StandingProps) {
       label: "Por revisar",
       count: view.pending,
       tone: open ? "warning" : "success",
-      hint: open ? "Movimientos del banco sin conciliar" : view.ignored ? "Todo revisado" : "Todo conciliado",
+      hint: open ? "Movimientos del banco sin conciliar" : "Todo conciliado",
     },
     { value: "conciliado", label: "Conciliados", count: view.reconciled },
     { value: "ignorado", label: "Ignorados", count: view.ignored, hint: "Con su nota" },
@@ -280,8 +277,7 @@ function Unmatched({ unmatched }: BankReconciliation) {
         " ",
         "Cobros, pagos o traspasos registrados en esta cuenta, dentro de las fechas de la cartola, " +
           "que el banco no muestra. Revisa la cuenta o la fecha con que se registraron. " +
-          "Aquí quedan las ventas con tarjeta y su comisión, porque el banco abona solo la diferencia, " +
-          "y lo que anotaste en partes, como la cuota de un préstamo y su interés.",
+          "Las ventas con tarjeta y su comisión quedan aquí: el banco abona solo la diferencia.",
         limitText(unmatched, 200),
       )}
     >

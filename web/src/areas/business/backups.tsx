@@ -80,9 +80,7 @@ function backupOutcome({ file_name, size_bytes, manifest, lost_documents: lost }
 function restoreOutcome({ name, lost_documents: lost }: RestoredCompany): Outcome {
   const text =
     `Respaldo restaurado como “${name}”. Ábrelo desde el selector de negocio. ` +
-    "Si reemplaza a otro negocio, cámbiale antes el nombre a ese, por ejemplo agregando “(anterior)”, para que nadie " +
-    "siga trabajando en él. Después corrige en “Mi negocio” el del restaurado: " +
-    "sale en los papeles para tus clientes. " +
+    "Corrige su nombre en “Mi negocio”: sale en los papeles para tus clientes. " +
     "Su clave de recuperación es la del negocio original: no la botes.";
   if (lost.length === 0) return { tone: "success", text };
   return { tone: "warning", text: `${text} El respaldo no trae ${lostOnes(lost)}. Búscalos en un respaldo anterior.` };

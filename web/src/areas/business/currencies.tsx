@@ -18,7 +18,6 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
-import { useLikelyRate } from "./likely-rate";
 
 const ABOUT_RATES =
   "El peso chileno es la moneda base. ORVANE no consulta Internet: los tipos de cambio los anotas tú.";
@@ -110,10 +109,9 @@ function RateForm({
   const [date, setDate] = useState<string | null>(todayIso);
   const [rate, setRate] = useState<number | null>(null);
   const toast = useToast();
-  const likely = useLikelyRate();
   const save = async () => {
     if (!rate) throw new Error("Escribe el tipo de cambio, por ejemplo 950,25.");
-    await likely.run(confirmed => call("set_rate", { currency: code, date: date ?? "", rateE6: rate, confirmed }));
+    await call("set_rate", { currency: code, date: date ?? "", rateE6: rate });
     toast("success", "Tipo de cambio guardado.");
     setRate(null);
     onSaved();
@@ -122,13 +120,10 @@ function RateForm({
     .filter(row => row.code !== "CLP")
     .map(row => ({ value: row.code, label: `${row.code} · ${row.name}` }));
   return (
-    <>
-      <LineForm onSave={save}>
-        <SelectField label="Moneda" options={options} value={code} onChange={setCode} />
-        <DateField label="Fecha" value={date} onChange={setDate} />
-        <RateField label="Pesos por 1 unidad" placeholder="950,25" value={rate} onChange={setRate} />
-      </LineForm>
-      {likely.dialog}
-    </>
+    <LineForm onSave={save}>
+      <SelectField label="Moneda" options={options} value={code} onChange={setCode} />
+      <DateField label="Fecha" value={date} onChange={setDate} />
+      <RateField label="Pesos por 1 unidad" placeholder="950,25" value={rate} onChange={setRate} />
+    </LineForm>
   );
 }

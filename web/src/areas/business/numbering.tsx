@@ -1,20 +1,9 @@
 import { useState } from "react";
-import { formatInt, newest } from "../../base";
+import { formatInt } from "../../base";
 import type { SequenceRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import {
-  Button,
-  Card,
-  FormDialog,
-  Loaded,
-  Table,
-  TextField,
-  useLoad,
-  useStoredValue,
-  useToast,
-  WholeField,
-} from "../../ui";
+import { Button, Card, FormDialog, Loaded, Table, TextField, useLoad, useToast, WholeField } from "../../ui";
 
 /** The program numbers these; the others have a sequence and no document. */
 const MADE = "VEN FV COT PAG EGR GAS OC REC COM AJU TRA ING ENV IMP".split(" ");
@@ -63,29 +52,21 @@ export default function Numbering() {
         )}
       </Loaded>
       {changing && (
-        <SequenceDialog
-          sequence={newest(sequences.data ?? [], changing, "doc_type")}
-          onSaved={sequences.reload}
-          onClose={() => setChanging(undefined)}
-        />
+        <SequenceDialog sequence={changing} onSaved={sequences.reload} onClose={() => setChanging(undefined)} />
       )}
     </Card>
   );
 }
 
 function SequenceDialog({ sequence, onSaved, onClose }: { sequence: SequenceRow; onSaved(): void; onClose(): void }) {
-  const [prefix, setPrefix] = useStoredValue(sequence.prefix, sequence);
-  const [next, setNext] = useStoredValue<number | null>(sequence.next_number, sequence);
-  const [width, setWidth] = useStoredValue<number | null>(sequence.width, sequence);
+  const [prefix, setPrefix] = useState(sequence.prefix);
+  const [next, setNext] = useState<number | null>(sequence.next_number);
+  const [width, setWidth] = useState<number | null>(sequence.width);
   const toast = useToast();
   const length = width || 6;
 
   async function save() {
-    await call(
-      "update_sequence",
-      { docType: sequence.doc_type, prefix, nextNumber: next ?? 0, width: length },
-      sequence,
-    );
+    await call("update_sequence", { docType: sequence.doc_type, prefix, nextNumber: next ?? 0, width: length });
     toast("success", "Numeración actualizada.");
     onSaved();
     onClose();

@@ -1,5 +1,5 @@
 import { Check } from "lucide-react";
-import { type ReactNode, useId } from "react";
+import { useId, useState } from "react";
 import { formatPpm, formatRut } from "../../base";
 import type { BusinessProfile } from "../../base/api";
 import { backend, call } from "../../core/backend";
@@ -16,7 +16,6 @@ import {
   Notice,
   PercentField,
   Problem,
-  savingKeys,
   TextField,
   useAction,
   useFields,
@@ -27,8 +26,6 @@ import {
 import { PROFILE_TEXTS, ProfileCards } from "./profile-cards";
 import "./profile.css";
 import { LOGO_TYPES, resizeLogo } from "./logo";
-import { useNameQuestion } from "./same-name";
-import { usePricesWithVat, vatRateOf } from "./vat";
 
 const TEXTS = ["legal_name", "rut", "activity", "address", "phone", "email"] as const;
 const LABELS = {
@@ -53,35 +50,21 @@ type Form = ReturnType<typeof formOf>;
 
 export default function ProfileSection() {
   const business = useLoad(() => call("business"), []);
-  return <Loaded from={business}>{stored => <ProfileForm stored={stored} setStored={business.set} />}</Loaded>;
+  return <Loaded from={business}>{business => <ProfileForm initial={business} />}</Loaded>;
 }
 
-interface ProfileFormProps {
-  stored: BusinessProfile;
-  setStored(business: BusinessProfile): void;
-}
-
-function ProfileForm({ stored, setStored }: ProfileFormProps) {
-  const { can, refresh, session } = useSession();
-  const naming = useNameQuestion();
-  const [form, change, setForm] = useFields(() => formOf(stored), stored);
+function ProfileForm({ initial }: { initial: BusinessProfile }) {
+  const { can, refresh } = useSession();
+  const [stored, setStored] = useState(initial);
+  const [form, change, setForm] = useFields(() => formOf(initial));
   const toast = useToast();
   const editable = can("config.editar");
-
-  const rated = form.tax_enabled && !!(form.tax_rate_user_ppm ?? stored.tax_rate_ppm);
-  const prices = usePricesWithVat(editable && vatRateOf(stored) === null && rated);
 
   const { fields, save, busy, error } = useSaving(async () => {
     const rate = form.tax_rate_user_ppm;
     if (rate !== null && (rate === 0 || rate === 1_000_000))
       throw new Error("Escribe la tasa como porcentaje, por ejemplo 12,5.");
-    if (prices.unanswered) throw new Error("Indica si los precios que ya anotaste incluyen IVA.");
-    if (form.name !== stored.name) await naming.ask(form.name, session.company.uid);
-    const saved = await call(
-      "update_business",
-      { patch: { ...form, tax_rate_user_ppm: rate ?? 0, prices_with_vat: prices.prices_with_vat } },
-      stored,
-    );
+    const saved = await call("update_business", { patch: { ...form, tax_rate_user_ppm: rate ?? 0 } });
     setStored(saved);
     setForm(formOf(saved));
     await refresh();
@@ -89,7 +72,7 @@ function ProfileForm({ stored, setStored }: ProfileFormProps) {
   }, !editable);
 
   return (
-    <div ref={fields} onKeyDown={savingKeys(save)}>
+    <div ref={fields}>
       <fieldset className="stack" disabled={!editable}>
         <Card
           title="Perfil de operación"
@@ -108,7 +91,7 @@ function ProfileForm({ stored, setStored }: ProfileFormProps) {
         <DataCard form={form} change={change} />
         <LogoCard logo={stored.logo} editable={editable} onSaved={setStored} />
         <AccentCard accent={stored.accent} editable={editable} onSaved={setStored} />
-        <TaxCard form={form} change={change} stored={stored} question={prices.question} />
+        <TaxCard form={form} change={change} stored={stored} />
         {editable ? (
           <footer className="save-bar">
             <Problem text={error} />
@@ -120,7 +103,6 @@ function ProfileForm({ stored, setStored }: ProfileFormProps) {
           <Notice>Solo el dueño o un administrador puede cambiar estos datos.</Notice>
         )}
       </fieldset>
-      {naming.dialog}
     </div>
   );
 }
@@ -144,7 +126,7 @@ const DataCard = ({ form, change }: PartProps) => (
   </Card>
 );
 
-const TaxCard = ({ form, change, stored, question }: PartProps & { stored: BusinessProfile; question: ReactNode }) => (
+const TaxCard = ({ form, change, stored }: PartProps & { stored: BusinessProfile }) => (
   <Card
     title="Documentación tributaria e impuestos"
     subtitle="ORVANE no es un sistema tributario: no emite ni envía nada. Solo te recuerda y calcula referencias."
@@ -178,11 +160,13 @@ const TaxCard = ({ form, change, stored, question }: PartProps & { stored: Busin
             stored.tax_rate_ppm !== null && stored.tax_rate_ppm !== stored.tax_rate_user_ppm
               ? "Hay un paquete normativo vigente: su tasa tiene prioridad sobre la que anotes aquí."
               : "Verifica la tasa vigente en el sitio oficial del SII. " +
-                "ORVANE no la descarga ni la cambia por ti; el cálculo es solo informativo."
+                "ORVANE no la descarga ni la cambia por ti; el cálculo es solo informativo." +
+                (stored.tax_rate_ppm === null
+                  ? " Tus precios se guardan sin IVA: al anotar la tasa, lo que paga el cliente sube en ese porcentaje."
+                  : "")
           }
         />
       )}
-      {question}
     </div>
   </Card>
 );
@@ -243,7 +227,7 @@ function AccentCard({ accent, editable, onSaved }: LookProps & { accent: string 
   const name = useId();
   const choose = useAction(
     async (id: string) => {
-      const saved = await call("update_business", { patch: { accent: id } }, null);
+      const saved = await call("update_business", { patch: { accent: id } });
       onSaved(saved);
       tellFrame();
       return `Color «${accentOf(id).label}» aplicado a ${saved.name}.`;

@@ -14,7 +14,6 @@ import {
   submits,
   TextField,
   useAction,
-  useStoredValue,
   useToast,
 } from "../../ui";
 import { AddProductsToCategory } from "./category-products";
@@ -36,12 +35,12 @@ export function CategoryManager({ categories, onChanged, onClose }: CategoryMana
   const [deleting, setDeleting] = useState<CategoryRow | null>(null);
 
   const create = useAction(async () => {
-    onChanged(await call("save_category", { uid: null, name }, null));
+    onChanged(await call("save_category", { uid: null, name }));
     toast("success", `Categoría «${name.trim()}» creada.`);
     setName("");
   });
-  const rename = useAction(async (category: CategoryRow, name: string) => {
-    onChanged(await call("save_category", { uid: category.uid, name }, category));
+  const rename = useAction(async (uid: string, name: string) => {
+    onChanged(await call("save_category", { uid, name }));
     toast("success", "Categoría renombrada.");
     setRenaming(null);
   });
@@ -76,7 +75,7 @@ export function CategoryManager({ categories, onChanged, onClose }: CategoryMana
                 key={category.uid}
                 category={category}
                 busy={rename.busy}
-                onSave={name => rename.run(category, name)}
+                onSave={name => rename.run(category.uid, name)}
                 onCancel={() => setRenaming(null)}
               />
             ) : (
@@ -124,7 +123,7 @@ interface RenamingProps {
 }
 
 function Renaming({ category, busy, onSave, onCancel }: RenamingProps) {
-  const [name, setName] = useStoredValue(category.name, category);
+  const [name, setName] = useState(category.name);
   return (
     <Row>
       <form className="line grow" onSubmit={submits(() => onSave(name))}>

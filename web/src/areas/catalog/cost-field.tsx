@@ -18,17 +18,6 @@ import {
 } from "../../ui";
 import { costSheetTotals, EMPTY_COST_SHEET, isUsed } from "./pricing";
 
-interface CostsWithVatProps {
-  value: boolean;
-  onChange(value: boolean): void;
-}
-
-/** Above lines whose costs are copied from a document. */
-export const CostsWithVat = (field: CostsWithVatProps) => <Checkbox label="Los costos incluyen IVA" {...field} />;
-
-/** Below a cost that was typed with its VAT. */
-export const netNote = (net: number) => `${formatMoney(net)} neto`;
-
 interface CostFieldProps {
   cost: number | null;
   /** Open as long as there is one; used, it makes the cost. */
@@ -36,34 +25,26 @@ interface CostFieldProps {
   stored: CostSheet | null;
   unit: string;
   rate: number | null;
-  /** Purchases and adjustments make it. */
-  fixed?: boolean;
-  hint?: string;
+  /** Its goods have moved: from then on purchases and adjustments make the cost. */
+  moved?: boolean;
   onChange(change: { cost?: number | null; sheet?: CostSheet | null }): void;
 }
 
-export function CostField(props: CostFieldProps) {
-  const { cost, sheet, stored, unit, rate, fixed, onChange } = props;
-  const {
-    hint = rate === null ? "Lo que te cuesta a ti" : "Lo que te cuesta a ti. Con boleta, el IVA es parte del costo",
-  } = props;
-  const label = rate === null ? "Costo" : "Costo (sin IVA)";
-  if (fixed) {
+export function CostField({ cost, sheet, stored, unit, rate, moved, onChange }: CostFieldProps) {
+  if (moved) {
     const hint =
-      "El promedio de lo que tienes: lo mueven tus compras. Si una tiene mal su costo, anúlala y regístrala de " +
-      "nuevo. Si está mal el costo con que empezaste, anula todas las de este producto, corrígelo aquí y regístralas " +
-      "de nuevo." +
+      "Costo promedio actual. Ya tiene movimientos de stock: lo mueven las compras y los ajustes de inventario." +
       (stored ? " Tiene una hoja de costo guardada como referencia." : "");
-    return <MoneyField label={label} disabled hint={hint} value={cost} onChange={() => {}} />;
+    return <MoneyField label="Costo" disabled hint={hint} value={cost} onChange={() => {}} />;
   }
   return (
     <div className="stack tight">
       <MoneyField
-        label={label}
+        label="Costo"
         disabled={!!sheet}
         value={cost}
         onChange={cost => onChange({ cost })}
-        hint={sheet ? "Calculado con el costo avanzado" : hint}
+        hint={sheet ? "Calculado con el costo avanzado" : "Lo que te cuesta a ti, sin IVA si lo recuperas"}
       />
       <div>
         <Button

@@ -6,7 +6,7 @@ import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { Badge, Button, DetailList, Drawer, Row, useLoad } from "../../ui";
 import { policyOf } from "./choices";
-import { formatRatio, marginOnPrice, markupOnCost, pesosOf, shelfPrice } from "./pricing";
+import { formatRatio, grossFromNet, marginOnPrice, markupOnCost, pesosOf } from "./pricing";
 
 interface ProductDetailProps {
   product: ProductSummary;
@@ -53,9 +53,9 @@ export function ProductDetail({ product, rate, onEdit, onClose }: ProductDetailP
             { label: rate === null ? "Precio de venta" : "Precio de venta neto", value: formatMoney(price) },
             rate !== null && {
               label: "Precio con IVA",
-              value: formatMoney(shelfPrice(product, rate)) + (product.taxable ? "" : " (exento)"),
+              value: product.taxable ? formatMoney(grossFromNet(price, rate)) : `${formatMoney(price)} (exento)`,
             },
-            can("costos.ver") && { label: "Costo promedio", value: cost ? formatMoney(pesosOf(product.cost_e4)) : "—" },
+            can("costos.ver") && { label: "Costo promedio", value: formatMoney(pesosOf(product.cost_e4)) },
             profitable && { label: "Margen sobre la venta", value: formatRatio(marginOnPrice(price, cost), 2) },
             profitable && {
               label: "Ganancia sobre el costo",

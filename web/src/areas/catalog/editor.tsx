@@ -1,4 +1,4 @@
-import { choices, formatMoney, netFromGross, normalizeText } from "../../base";
+import { choices, formatMoney } from "../../base";
 import type { CategoryRow, CostSheet, ProductKind, ProductSummary, StockPolicy } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -12,7 +12,6 @@ import {
   SelectField,
   TextField,
   useFields,
-  useLoad,
   useToast,
 } from "../../ui";
 import { CategoryChooser } from "./category-chooser";
@@ -27,14 +26,13 @@ import {
   marginOnPrice,
   markupOnCost,
   pesosOf,
-  type TypedPrice,
 } from "./pricing";
 
 const USUAL_UNIT = { producto: "un", servicio: "sv" };
 
-const formOf = (product: ProductSummary | undefined, name: string, firstCategory: string | undefined) => ({
+const formOf = (product: ProductSummary | undefined, firstCategory: string | undefined) => ({
   kind: product?.kind ?? ("producto" as ProductKind),
-  name: product?.name ?? name,
+  name: product?.name ?? "",
   sku: product?.sku ?? "",
   unit: product?.unit ?? "un",
   /** The main one first. */
@@ -43,7 +41,7 @@ const formOf = (product: ProductSummary | undefined, name: string, firstCategory
     : firstCategory
       ? [firstCategory]
       : [],
-  price: { net: product?.price_minor ?? null, gross: product?.gross_price_minor ?? null } as TypedPrice,
+  price: product ? product.price_minor : (null as number | null),
   taxable: product?.taxable ?? true,
   cost: product?.cost_e4 ? pesosOf(product.cost_e4) : (null as number | null),
   sheet: isUsed(product?.cost_sheet ?? null) ? product!.cost_sheet : (null as CostSheet | null),
@@ -57,8 +55,7 @@ const common = (form: ProductForm) => ({
   name: form.name,
   sku: form.sku,
   unit: form.unit,
-  price_minor: form.price.net ?? 0,
-  gross_price_minor: form.price.gross,
+  price_minor: form.price ?? 0,
   taxable: form.taxable,
   category_uid: form.categories[0] ?? null,
   extra_category_uids: form.categories.slice(1),
@@ -76,7 +73,7 @@ const newProduct = (form: ProductForm) => ({
 /** Costs travel only when the user changed them and they are his to change. */
 function patchOf(form: ProductForm, product: ProductSummary, costs: boolean) {
   const patch = { ...common(form), min_milli: form.stock ?? 0 };
-  if (!costs || product.cost_paid) return patch;
+  if (!costs || product.has_movements) return patch;
   const typed = !form.sheet && (form.cost ?? 0) !== pesosOf(product.cost_e4);
   return {
     ...patch,
@@ -85,41 +82,32 @@ function patchOf(form: ProductForm, product: ProductSummary, costs: boolean) {
   };
 }
 
-/** What the customer pays stays as it was typed, with VAT in it or without. */
-const stillPaid = ({ net, gross }: TypedPrice, taxable: boolean, rate: number): TypedPrice => ({
-  net: gross === null ? net : taxable ? netFromGross(gross, rate) : gross,
-  gross,
-});
-
 interface ProductEditorProps {
   /** Left out for a new one. */
   product?: ProductSummary;
-  /** What a new one was called where it was missed: in a purchase, which brings its stock. */
-  name?: string;
   categories: CategoryRow[];
   firstCategory?: string;
   rate: number | null;
-  onManage?(): void;
-  onSaved(product: ProductSummary): void;
+  onManage(): void;
+  onSaved(): void;
   onClose(): void;
 }
 
 export function ProductEditor(props: ProductEditorProps) {
-  const { product, name, categories, firstCategory, rate, onManage, onSaved, onClose } = props;
+  const { product, categories, firstCategory, rate, onManage, onSaved, onClose } = props;
   const { can } = useSession();
   const toast = useToast();
   const known = categories.some(category => category.uid === firstCategory);
-  const [form, change] = useFields(() => formOf(product, name ?? "", known ? firstCategory : undefined), product);
+  const [form, change] = useFields(() => formOf(product, known ? firstCategory : undefined));
   const goods = form.kind === "producto";
   const costs = !product || can("costos.ver");
   const cost = form.sheet && isUsed(form.sheet) ? costSheetTotals(form.sheet, rate).unit_cost_clp : form.cost;
 
   async function save() {
-    const saved = product
-      ? await call("update_product", { uid: product.uid, patch: patchOf(form, product, costs) }, product)
-      : await call("add_product", { input: newProduct(form) });
-    toast("success", product ? "Producto actualizado." : `${saved.name} agregado.`);
-    onSaved(saved);
+    if (product) await call("update_product", { uid: product.uid, patch: patchOf(form, product, costs) });
+    else await call("add_product", { input: newProduct(form) });
+    toast("success", product ? "Producto actualizado." : `${form.name.trim()} agregado.`);
+    onSaved();
   }
 
   return (
@@ -139,13 +127,12 @@ export function ProductEditor(props: ProductEditorProps) {
         onChange={categories => change({ categories })}
         onManage={product ? undefined : onManage}
       />
-      <PriceField rate={rate} taxable={form.taxable} {...field(form, change, "price")} />
+      <PriceField price={form.price} rate={rate} taxable={form.taxable} onChange={price => change({ price })} />
       {rate !== null && (
         <Checkbox
           label="Afecto a IVA"
           hint="Desmárcalo si el producto o servicio está exento."
-          value={form.taxable}
-          onChange={taxable => change({ taxable, price: stillPaid(form.price, taxable, rate) })}
+          {...field(form, change, "taxable")}
         />
       )}
       {costs && (
@@ -155,23 +142,12 @@ export function ProductEditor(props: ProductEditorProps) {
           stored={product?.cost_sheet ?? null}
           unit={form.unit}
           rate={rate}
-          fixed={product?.cost_paid}
-          hint={
-            product?.has_movements
-              ? "Vale también para lo que ya vendiste. Corrígelo antes de tu próxima compra"
-              : undefined
-          }
+          moved={product?.has_movements}
           onChange={change}
         />
       )}
-      {goods && <Stock form={form} change={change} stored={!!product} arrives={name !== undefined} />}
-      {costs && <MarginNote price={form.price.net} cost={cost} />}
-      {!product && goods && !!form.stock && !cost && (
-        <Notice tone="warning" title="¿Cuánto te costó lo que ya tienes?">
-          Sin el costo no se sabe cuánto ganas. Si ahora no lo tienes, guarda igual: valdrá el de tu próxima compra, o
-          el que escribas después, también para lo que vendas antes.
-        </Notice>
-      )}
+      {goods && <Stock form={form} change={change} stored={!!product} />}
+      {costs && <MarginNote price={form.price} cost={cost} />}
     </FormPanel>
   );
 }
@@ -183,62 +159,43 @@ interface PartProps {
   stored: boolean;
 }
 
-/** Of a new product: the one that has its name already. */
-function useNamesake(name: string, stored: boolean) {
-  const wanted = stored ? "" : normalizeText(name);
-  const alike = useLoad(async () => (wanted ? call("search_products", { query: wanted }) : []), [wanted], 300);
-  return alike.data?.find(other => normalizeText(other.name) === wanted);
-}
-
-function Identity({ form, change, stored }: PartProps) {
-  const namesake = useNamesake(form.name, stored);
-  return (
-    <>
-      {!stored && (
-        <Segmented
-          label="Tipo"
-          value={form.kind}
-          onChange={kind => change({ kind, unit: form.unit === USUAL_UNIT[form.kind] ? USUAL_UNIT[kind] : form.unit })}
-          options={choices({ producto: "Producto (lleva stock)", servicio: "Servicio" })}
-        />
-      )}
-      <div className="columns">
-        <TextField
-          className="wide"
-          label="Nombre"
-          autoFocus
-          hint={namesake && `Ya tienes uno con este nombre: ${namesake.sku}`}
-          {...field(form, change, "name")}
-        />
-        <TextField
-          label="Código"
-          data-holds="code"
-          optional={!stored}
-          placeholder={stored ? undefined : "Se genera si lo dejas vacío"}
-          {...field(form, change, "sku")}
-        />
-        <SelectField label="Unidad" options={UNITS} {...field(form, change, "unit")} />
-      </div>
-    </>
-  );
-}
-
-const Stock = ({ form, change, stored, arrives }: PartProps & { arrives: boolean }) => (
-  <div className="columns">
-    {!arrives && (
-      <QtyField
-        label={stored ? "Stock mínimo" : "Stock inicial"}
-        optional
-        suffix={form.unit}
-        {...field(form, change, "stock")}
-        hint={
-          stored
-            ? "Bajo este nivel el producto aparece en “Poco stock”."
-            : "Lo que había antes de la primera venta o compra que anotes. Cuenta desde hoy: con otra fecha, usa " +
-              "“Agregar stock”."
-        }
+const Identity = ({ form, change, stored }: PartProps) => (
+  <>
+    {!stored && (
+      <Segmented
+        label="Tipo"
+        value={form.kind}
+        onChange={kind => change({ kind, unit: form.unit === USUAL_UNIT[form.kind] ? USUAL_UNIT[kind] : form.unit })}
+        options={choices({ producto: "Producto (lleva stock)", servicio: "Servicio" })}
       />
     )}
+    <div className="columns">
+      <TextField className="wide" label="Nombre" autoFocus {...field(form, change, "name")} />
+      <TextField
+        label="Código"
+        data-holds="code"
+        optional={!stored}
+        placeholder={stored ? undefined : "Se genera si lo dejas vacío"}
+        {...field(form, change, "sku")}
+      />
+      <SelectField label="Unidad" options={UNITS} {...field(form, change, "unit")} />
+    </div>
+  </>
+);
+
+const Stock = ({ form, change, stored }: PartProps) => (
+  <div className="columns">
+    <QtyField
+      label={stored ? "Stock mínimo" : "Stock inicial"}
+      optional
+      suffix={form.unit}
+      {...field(form, change, "stock")}
+      hint={
+        stored
+          ? "Bajo este nivel el producto aparece en “Poco stock”."
+          : "Lo que había antes de la primera venta o compra que anotes. Después el stock se mueve solo."
+      }
+    />
     <SelectField
       label="Si no hay stock"
       options={STOCK_POLICIES}

@@ -1,57 +1,63 @@
-import { formatMoney, formatPpm, grossFromNet, netFromGross } from "../../base";
-import { FieldNote, MoneyField } from "../../ui";
-import type { TypedPrice } from "./pricing";
+import { useState } from "react";
+import { formatMoney, formatPpm } from "../../base";
+import { MoneyField } from "../../ui";
+import { grossFromNet, netFromGross } from "./pricing";
 
 interface PriceFieldProps {
-  value: TypedPrice;
+  /** Net, as it is stored. */
+  price: number | null;
   rate: number | null;
   taxable: boolean;
   label?: string;
-  onChange(price: TypedPrice): void;
+  onChange(price: number | null): void;
 }
 
 /** A price that can be typed with or without VAT. */
-export function PriceField({ value, rate, taxable, label = "Precio de venta", onChange }: PriceFieldProps) {
-  const { net, gross } = value;
-  const typeNet = (typed: number | null) => onChange({ net: typed, gross: null });
+export function PriceField({ price, rate, taxable, label = "Precio de venta", onChange }: PriceFieldProps) {
+  const [wanted, setWanted] = useState<number | null>(null); // as it was typed with VAT
   if (rate === null || !taxable)
     return (
       <MoneyField
         label={rate === null ? label : `${label} (exento de IVA)`}
-        hint={
-          rate === null && "Si vendes con IVA, anota antes tu tasa en Mi negocio: así podrás escribirlo con o sin IVA."
-        }
-        value={net}
-        onChange={typeNet}
+        hint={rate === null && "Si vendes con IVA, anota antes tu tasa en Mi negocio: se sumará a este precio."}
+        value={price}
+        onChange={onChange}
       />
     );
-  const paid = net === null ? null : (gross ?? grossFromNet(net, rate));
+  const gross = price === null ? null : grossFromNet(price, rate);
+  const moved = wanted !== null && gross !== null && gross !== wanted && price === netFromGross(wanted, rate);
   return (
     <div className="stack tight">
       <div className="columns">
         <MoneyField
           label={`${label} (Con IVA)`}
-          hint="Lo que paga el cliente."
-          value={paid}
-          onChange={typed => onChange({ net: typed === null ? null : netFromGross(typed, rate), gross: typed })}
+          hint={
+            moved ? (
+              <span className="text-warning">
+                Queda en {formatMoney(gross)}: el neto se guarda en pesos enteros y ninguno da {formatMoney(wanted)}.
+              </span>
+            ) : (
+              "Lo que paga el cliente."
+            )
+          }
+          value={gross}
+          onChange={typed => {
+            setWanted(typed);
+            onChange(typed === null ? null : netFromGross(typed, rate));
+          }}
         />
         <MoneyField
           label="Precio neto (sin IVA)"
           hint="Se calcula solo; también puedes escribirlo."
-          value={net}
-          onChange={typeNet}
+          value={price}
+          onChange={onChange}
         />
       </div>
-      <FieldNote
-        lasting
-        hint={
-          !!net && (
-            <>
-              Neto {formatMoney(net)} + IVA {formatPpm(rate, 4)} {formatMoney(paid! - net)} = {formatMoney(paid!)}
-            </>
-          )
-        }
-      />
+      {!!price && (
+        <p className="muted small">
+          Neto {formatMoney(price)} + IVA {formatPpm(rate, 4)} {formatMoney(gross! - price)} = {formatMoney(gross!)}
+        </p>
+      )}
     </div>
   );
 }

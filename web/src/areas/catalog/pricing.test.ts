@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import cases from "../../../../tests/cases/cost_sheet.json";
-import { grossFromNet, netFromGross } from "../../base";
-import { costSheetTotals, formatRatio, marginOnPrice, markupOnCost } from "./pricing";
+import { costSheetTotals, formatRatio, grossFromNet, marginOnPrice, markupOnCost, netFromGross } from "./pricing";
 
 test.each(cases)("cost sheet: $why", ({ sheet, rate_ppm, totals }) => {
   expect(costSheetTotals(sheet, rate_ppm)).toEqual(totals);

@@ -1,19 +1,10 @@
-import { mulDiv, netFromGross, priceWithVat, toClp } from "../../base";
-import type { CostSheet, ProductSummary } from "../../base/api";
+import { atRate, MILLION, mulDiv, toClp } from "../../base";
+import type { CostSheet } from "../../base/api";
 
-/** A price as it was typed. */
-export interface TypedPrice {
-  /** Without VAT. */
-  net: number | null;
-  /** With it, if it was typed so: then it holds to the peso. */
-  gross: number | null;
-}
-
-/** What the customer pays for one. */
-export const shelfPrice = (
-  product: Pick<ProductSummary, "price_minor" | "gross_price_minor" | "taxable">,
-  rate_ppm: number | null,
-) => priceWithVat({ ...product, unit_price_minor: product.price_minor }, rate_ppm);
+/** What the customer pays for a net price. Without a rate there is no VAT. */
+export const grossFromNet = (net: number, rate_ppm: number | null) => net + atRate(net, Math.max(rate_ppm ?? 0, 0));
+export const netFromGross = (gross: number, rate_ppm: number | null) =>
+  mulDiv(gross, MILLION, MILLION + Math.max(rate_ppm ?? 0, 0));
 
 /** The share of the price that is profit, and the profit beside what was paid. Both without VAT. */
 export const marginOnPrice = (price: number, cost: number) => (price > 0 && cost > 0 ? (price - cost) / price : null);

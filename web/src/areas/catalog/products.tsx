@@ -26,9 +26,9 @@ import { CategoryManager } from "./categories";
 import { categoriesOf } from "./choices";
 import { ProductDetail } from "./detail";
 import { ProductEditor } from "./editor";
-import { formatRatio, marginOnPrice, markupOnCost, pesosOf, shelfPrice } from "./pricing";
+import { formatRatio, grossFromNet, marginOnPrice, markupOnCost, pesosOf } from "./pricing";
 
-type Filter = "todos" | "bajo" | "servicios" | "sin_precio";
+type Filter = "todos" | "bajo" | "servicios";
 
 const isLow = (product: ProductSummary) => product.kind === "producto" && product.on_hand_milli <= product.min_milli;
 
@@ -42,14 +42,11 @@ export default function ProductsPage() {
     [query.filtro, query.cat],
   );
   const counts = useLoad(
-    () =>
-      Promise.all(
-        ["", "bajo", "sin_precio"].map(view => call("count_products", { query: search.text, filter: { view } })),
-      ),
+    () => Promise.all(["", "bajo"].map(view => call("count_products", { query: search.text, filter: { view } }))),
     [search.text],
     100,
   );
-  const [all, low, unpriced] = counts.data ?? [];
+  const [all, low] = counts.data ?? [];
   const open = useOpened(query.ver, uid => call("product", { uid }));
   const product = open.item;
   const categories = useLoad(() => call("product_categories"), []);
@@ -94,9 +91,6 @@ export default function ProductsPage() {
         { value: "todos", label: "Todos", count: all },
         { value: "bajo", label: "Poco stock", count: low },
         { value: "servicios", label: "Servicios" },
-        ...(unpriced || query.filtro === "sin_precio"
-          ? [{ value: "sin_precio" as const, label: "Sin precio", count: unpriced }]
-          : []),
       ]}
     >
       <SearchList
@@ -225,7 +219,7 @@ function columnsFor(
       align: "right",
       render: product =>
         product.taxable ? (
-          formatMoney(shelfPrice(product, rate))
+          formatMoney(grossFromNet(product.price_minor, rate))
         ) : (
           <span title="Exento de IVA">
             {formatMoney(product.price_minor)} ·{"\u00a0"}ex.

@@ -17,7 +17,6 @@ import {
   TwoLines,
   useAction,
   useSaving,
-  useStoredValue,
   useToast,
 } from "../../ui";
 import { AttachDialog } from "../documents/attach";
@@ -89,10 +88,10 @@ export function CreditDocRow({ open, onToggle, ...form }: CreditDocRowProps) {
 function DocForm({ customer, doc, onSave, onAttached }: DocFormProps) {
   const { can } = useSession();
   const [attaching, setAttaching] = useState(false);
-  const [status, setStatus] = useStoredValue(doc.status, doc);
-  const [issuedOn, setIssuedOn] = useStoredValue(doc.issued_on, doc);
-  const [verifiedOn, setVerifiedOn] = useStoredValue(doc.verified_on, doc);
-  const [note, setNote] = useStoredValue(doc.note ?? "", doc);
+  const [status, setStatus] = useState(doc.status);
+  const [issuedOn, setIssuedOn] = useState(doc.issued_on);
+  const [verifiedOn, setVerifiedOn] = useState(doc.verified_on);
+  const [note, setNote] = useState(doc.note ?? "");
   const input = {
     status,
     attachment_uid: doc.attachment_uid,

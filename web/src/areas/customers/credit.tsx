@@ -61,7 +61,7 @@ export function CustomerCreditPanel({ uid, company, onAttached }: CreditPanelPro
               credit={view}
               company={company}
               onAttached={onAttached}
-              onSave={async (kind, input) => credit.set(await call("save_credit_doc", { uid, kind, input }, view))}
+              onSave={async (kind, input) => credit.set(await call("save_credit_doc", { uid, kind, input }))}
             />
             {view.advice.length > 0 && (
               <div className="box stack tight">

@@ -13,6 +13,8 @@ interface CustomerPickerProps {
   /** A quote may name somebody who is no customer yet. */
   prospect?: string | null;
   onProspect?(name: string | null): void;
+
+  autoFocus?: boolean;
 }
 
 const CREATE = (
@@ -21,7 +23,7 @@ const CREATE = (
   </>
 );
 
-export function CustomerPicker({ customer, onChange, walkIn, prospect, onProspect }: CustomerPickerProps) {
+export function CustomerPicker({ customer, onChange, walkIn, prospect, onProspect, autoFocus }: CustomerPickerProps) {
   const { can } = useSession();
   const chosen = customer ? (
     <span className="line unbroken">
@@ -41,8 +43,8 @@ export function CustomerPicker({ customer, onChange, walkIn, prospect, onProspec
   return (
     <PartyPicker<CustomerSummary>
       label="Cliente"
-      placeholder="Buscar cliente por nombre o RUT…"
-      hint={walkIn && !customer && "Sin cliente = venta a cliente ocasional (solo al contado)."}
+      autoFocus={autoFocus}
+      placeholder={`Buscar cliente por nombre o RUT…${walkIn ? " (vacío = cliente ocasional)" : ""}`}
       search={query => call("search_customers", { query, limit: 8 })}
       onPick={onChange}
       create={can("clientes.editar") && CREATE}

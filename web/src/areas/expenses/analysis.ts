@@ -1,5 +1,5 @@
 // What the business spends in an average month, and how much it must sell to cover that, as the program works it out.
-import { addMonths, mulDiv, sumOf } from "../../base";
+import { addDays, addMonths, mulDiv, sumOf } from "../../base";
 import type {
   CategorySpend,
   ExpenseCategory,
@@ -8,18 +8,17 @@ import type {
   RecurringItem,
   Right,
 } from "../../base/api";
-import { yearlyAmount } from "../money/schedules";
+import { DAYS_AHEAD, yearlyAmount } from "../money/schedules";
 
 /** Of what is in force: nothing voided, no draft. */
 export interface ExpenseFacts {
   today: string;
-  /** The cost is the goods' alone. What is `costed` is the part of the net whose cost is known. */
-  sales: readonly { date: string; net: number; cost: number; costed: number }[];
+  sales: readonly { date: string; net: number; cost: number }[];
   expenses: readonly { date: string; category_id: number; net: number; total: number }[];
   /** Bought without entering the stock. */
   materials: readonly { date: string; net: number }[];
   payroll: readonly { period: string; cost: number }[];
-  payables_30d_minor: number;
+  payables: readonly { due_date: string; pending_minor: number }[];
 }
 
 const capped = (value: number) => Math.max(-Number.MAX_SAFE_INTEGER, Math.min(Number.MAX_SAFE_INTEGER, value));
@@ -30,12 +29,6 @@ export function salesToCover(amount: number, marginPpm: number | null) {
   const margin = BigInt(marginPpm);
   return capped(Number((BigInt(Math.max(0, amount)) * 1_000_000n + margin - 1n) / margin));
 }
-
-/** What a sale leaves to cover the expenses, in which materials count as what varies with the sales. */
-export const marginAfterMaterials = (sales: number, costed: number, cost: number, materials: number) =>
-  costed > 0
-    ? capped(capped(mulDiv(costed - cost, 1_000_000, costed)) - capped(mulDiv(materials, 1_000_000, sales)))
-    : null;
 
 /** The complete months that are averaged, then the current one. */
 function monthsShown({ today, sales, expenses }: ExpenseFacts, wanted: number) {
@@ -57,14 +50,10 @@ function monthResult(month: string, facts: ExpenseFacts, fixed: Set<number>): Mo
     fixed_minor: sumOf(spent, each => (fixed.has(each.category_id) ? each.net : 0)),
     variable_minor: sumOf(spent, each => (fixed.has(each.category_id) ? 0 : each.net)),
     payroll_minor: sumOf(facts.payroll, slip => (slip.period === month ? slip.cost : 0)),
-    materials_minor: sumOf(within(facts.materials, month, month, facts.today), bought => bought.net),
   };
   const profit_minor = sales_net_minor - sumOf(Object.values(costs), cost => cost);
-  return {
-    ...{ month, sales_net_minor, sales_count: sales.length, ...costs, profit_minor },
-    uncosted_sales: sales.filter(sale => sale.costed < sale.net).length,
-    uncosted_minor: sales_net_minor - sumOf(sales, sale => sale.costed),
-  };
+  const materials_minor = sumOf(within(facts.materials, month, month, facts.today), bought => bought.net);
+  return { month, sales_net_minor, sales_count: sales.length, ...costs, profit_minor, materials_minor };
 }
 
 function averages(months: MonthResult[]) {
@@ -73,8 +62,7 @@ function averages(months: MonthResult[]) {
   const [sales, count] = [sum("sales_net_minor"), sum("sales_count")];
   const avg_sales_minor = average("sales_net_minor");
   const avg_expenses_minor = average("fixed_minor") + average("variable_minor") + average("payroll_minor");
-  const costed = sales - sum("uncosted_minor");
-  const margin_ppm = marginAfterMaterials(sales, costed, sum("cost_minor"), sum("materials_minor"));
+  const margin_ppm = sales > 0 ? capped(mulDiv(sales - sum("cost_minor"), 1_000_000, sales)) : null;
   const break_even_minor = salesToCover(avg_expenses_minor, margin_ppm);
   return {
     avg_sales_minor,
@@ -82,14 +70,13 @@ function averages(months: MonthResult[]) {
     avg_ticket_minor: count > 0 ? mulDiv(sales, 1, count) : null,
     avg_cost_minor: average("cost_minor"),
     margin_ppm,
-    uncosted_sales: sum("uncosted_sales"),
     avg_fixed_minor: average("fixed_minor"),
     avg_variable_minor: average("variable_minor"),
     avg_payroll_minor: average("payroll_minor"),
     avg_expenses_minor,
     break_even_minor,
     coverage_ppm: break_even_minor ? capped(mulDiv(avg_sales_minor, 1_000_000, break_even_minor)) : null,
-    avg_profit_minor: avg_sales_minor - average("cost_minor") - average("materials_minor") - avg_expenses_minor,
+    avg_profit_minor: avg_sales_minor - average("cost_minor") - avg_expenses_minor,
     avg_materials_minor: average("materials_minor"),
   };
 }
@@ -103,20 +90,12 @@ function categorySpending(categories: readonly ExpenseCategory[], averaged: Spen
       const before = averaged.filter(each => each.category_id === id);
       const now = thisMonth.filter(each => each.category_id === id);
       if (archived && before.length + now.length === 0) return [];
-      const spent = {
-        avg_month_minor: mulDiv(
-          sumOf(before, each => each.net),
-          1,
-          months,
-        ),
-        avg_month_paid_minor: mulDiv(
-          sumOf(before, each => each.total),
-          1,
-          months,
-        ),
-        this_month_minor: sumOf(now, each => each.total),
-      };
-      return [{ id, name, group_name, behavior, ...spent, budget_minor: monthly_budget_minor }];
+      const net = sumOf(before, each => each.net);
+      const avg_month_minor = mulDiv(net, 1, months);
+      const this_month_minor = sumOf(now, each => each.total);
+      return [
+        { id, name, group_name, behavior, avg_month_minor, this_month_minor, budget_minor: monthly_budget_minor },
+      ];
     })
     .sort((a, b) => largest(b) - largest(a) || (a.name < b.name ? -1 : 1));
 }
@@ -160,7 +139,9 @@ export function expenseAnalysis(
     ...figures,
     recurring_month_minor: sumOf(going, item => mulDiv(yearlyAmount(item), 1, 12)),
     cash_minor: cash,
-    payables_30d_minor: facts.payables_30d_minor,
+    payables_30d_minor: sumOf(facts.payables, each =>
+      each.due_date <= addDays(today, DAYS_AHEAD) ? each.pending_minor : 0,
+    ),
     tax_ppm: taxPpm,
     categories: categorySpending(categories, averaged, thisMonth, months.length),
     sales_visible,

@@ -1,6 +1,6 @@
 import { Pencil, Plus } from "lucide-react";
 import { useState } from "react";
-import { choices, formatMoney, newest, sumOf } from "../../base";
+import { choices, formatMoney, sumOf } from "../../base";
 import type { CategorySpend, ExpenseCategory } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -19,7 +19,6 @@ import {
   Table,
   TextField,
   useLoad,
-  useStoredValue,
   useToast,
 } from "../../ui";
 import { WriteButton } from "../money/write-button";
@@ -78,7 +77,7 @@ export function Categories({ spending, changed }: { spending: CategorySpend[]; c
       </Loaded>
       {editing && (
         <CategoryForm
-          category={editing === "new" ? undefined : newest(all, editing, "id")}
+          category={editing === "new" ? undefined : editing}
           groups={groups}
           onSaved={saved}
           onClose={() => setEditing(null)}
@@ -125,7 +124,7 @@ function categoryColumns(
       header: "Promedio al mes",
       width: "8.5rem",
       align: "right",
-      render: row => amount(spent(row.id)?.avg_month_paid_minor),
+      render: row => amount(spent(row.id)?.avg_month_minor),
     },
     {
       key: "month",
@@ -156,12 +155,12 @@ const BEHAVIORS = choices({ fijo: "Fijo (se repite cada mes)", variable: "Variab
 
 function CategoryForm({ category, groups, onSaved, onClose }: CategoryFormProps) {
   const toast = useToast();
-  const [name, setName] = useStoredValue(category?.name ?? "", category);
-  const [group, setGroup] = useStoredValue(category?.group_name ?? "Otros", category);
+  const [name, setName] = useState(category?.name ?? "");
+  const [group, setGroup] = useState(category?.group_name ?? "Otros");
   const [newGroup, setNewGroup] = useState(false);
-  const [behavior, setBehavior] = useStoredValue(category?.behavior ?? "variable", category);
-  const [budget, setBudget] = useStoredValue(category?.monthly_budget_minor ?? null, category);
-  const [archived, setArchived] = useStoredValue(category?.archived ?? false, category);
+  const [behavior, setBehavior] = useState(category?.behavior ?? "variable");
+  const [budget, setBudget] = useState(category?.monthly_budget_minor ?? null);
+  const [archived, setArchived] = useState(category?.archived ?? false);
 
   async function save() {
     const input = {
@@ -172,7 +171,7 @@ function CategoryForm({ category, groups, onSaved, onClose }: CategoryFormProps)
       monthly_budget_minor: budget,
       archived,
     };
-    onSaved(await call("save_expense_category", { input }, category));
+    onSaved(await call("save_expense_category", { input }));
     toast("success", category ? "Categoría guardada." : `Categoría ${name.trim()} creada.`);
     onClose();
   }

@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { addDays, choices, formatMoney, mulDiv, proposedDate, todayIso } from "../../base";
-import type { ExpenseCategory, RecurringDue, RecurringItem, SupplierSummary } from "../../base/api";
+import { addDays, choices, formatMoney, mulDiv, normalizeText, proposedDate, todayIso } from "../../base";
+import type { ExpenseCategory, RecurringItem, SupplierSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
 import {
@@ -19,14 +19,11 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
-import { SettledNotice } from "../business/reason-to-void";
-import { MissingRate } from "../business/vat";
-import { isOutside } from "../money/accounts";
-import { type PaidWith, PaymentFields, paidOn, USUAL_PAYMENT } from "../money/payment-fields";
-import { countedHint, WagesNotice } from "../money/wages-notice";
+import { PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
+import { isWages, WagesNotice } from "../money/wages-notice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
-import { feeDue, isFee, quantityText } from "./parts";
-import { RecurringField, useRecurringDue } from "./recurring-field";
+import { quantityText } from "./parts";
+import { RecurringField } from "./recurring-field";
 
 const blank = () => ({
   recurring: null as RecurringItem | null,
@@ -38,7 +35,7 @@ const blank = () => ({
   taxIncluded: false,
   supplier: null as SupplierSummary | null,
   paid: true,
-  ...(USUAL_PAYMENT as PaidWith),
+  ...USUAL_PAYMENT,
   /** Undefined until it is typed: 30 days after the expense. */
   due: undefined as string | null | undefined,
   notes: "",
@@ -51,36 +48,23 @@ interface Fields {
 }
 
 interface ExpenseFormProps {
-  /** The id or name of the one to begin with, if it is an active one. */
-  category?: string | null;
-  /** What it is, what it cost and the account that paid it, where another page knows them. */
-  description?: string | null;
-  amount?: number | null;
-  account?: string | null;
+  /** The one to begin with, if it is an active one. */
+  category: number;
   onSaved(): void;
   onClose(): void;
 }
 
-const paidWith = ({ method, account, paidOn }: Draft): PaidWith => ({ method, account, paidOn });
-const dueOf = ({ due, date }: Draft, fee: boolean) =>
-  fee && date && due === undefined ? feeDue(date) : proposedDate(due, date, 30);
+const dueOf = ({ due, date }: Draft) => proposedDate(due, date, 30);
 
-export function ExpenseForm({ category: wanted, onSaved, onClose, ...known }: ExpenseFormProps) {
+export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormProps) {
   const toast = useToast();
-  const [draft, change, setDraft] = useFields(() => ({
-    ...blank(),
-    description: known.description ?? "",
-    unit: known.amount ?? null,
-    account: known.account ?? null,
-  }));
+  const [draft, change, setDraft] = useFields(blank);
   const [noted, setNoted] = useState(0);
   const categories = useLoad(() => call("expense_categories"), []);
   const active = categories.data ?? [];
   const withId = (id: number | null) => active.find(each => each.id === id);
-  const begun = active.find(each => wanted === String(each.id) || wanted === each.name);
-  const category = withId(draft.category) ?? begun ?? active.find(each => each.name === "Otros") ?? active[0];
-  const { date, unit, quantity, taxIncluded, paid, method, account } = draft;
-  const due = useRecurringDue(draft.recurring?.id ?? null, date);
+  const category = withId(draft.category) ?? withId(wanted) ?? active.find(each => each.name === "Otros") ?? active[0];
+  const { date, unit, quantity, paid, method, account } = draft;
   const total = unit && quantity ? mulDiv(unit, quantity, 1000) : 0;
 
   async function register() {
@@ -90,32 +74,29 @@ export function ExpenseForm({ category: wanted, onSaved, onClose, ...known }: Ex
       date: date!,
       description: draft.description,
       total_minor: total,
-      tax_included: taxIncluded,
+      tax_included: draft.taxIncluded,
       quantity_milli: quantity,
       unit_minor: unit,
       recurring_id: draft.recurring?.id,
-      recurring_due: due?.date,
       notes: draft.notes,
-      ...(paid
-        ? { paid_method: method, paid_account_uid: account, paid_on: paidOn(draft, date) }
-        : { due_date: dueOf(draft, isFee(category?.name)) ?? addDays(date!, 30) }),
+      ...(paid ? { paid_method: method, paid_account_uid: account } : { due_date: dueOf(draft) ?? addDays(date!, 30) }),
     };
-    const saved = await call("register_expense", { input });
-    const state = saved.payment_state === "pagado" ? " y pagado" : ": queda en Dinero que debes";
-    toast("success", `${saved.number} registrado${state}.`);
-    return saved;
+    const { uid, number, payment_state } = await call("register_expense", { input });
+    toast(
+      "success",
+      `${number} registrado${payment_state === "pagado" ? " y pagado" : ": queda en Dinero que debes"}.`,
+    );
+    return uid;
   }
   async function saveAndOpen() {
-    const { uid } = await register();
+    const uid = await register();
     onClose();
     navigate(`/gastos/gasto/${uid}`);
   }
   async function saveAndGoOn() {
-    const { payments } = await register();
+    await register();
     onSaved();
-    // A pile of receipts has one day and comes from one till. Its VAT, a debt or money from outside is of one receipt.
-    const ownMoney = payments.some(payment => !isOutside({ name: payment.account }));
-    setDraft({ ...blank(), category: category!.id, date, method, account: ownMoney ? account : null });
+    setDraft({ ...blank(), category: category!.id, date, paid, method, account });
     setNoted(noted + 1);
   }
   return (
@@ -124,12 +105,12 @@ export function ExpenseForm({ category: wanted, onSaved, onClose, ...known }: Ex
       title="Registrar gasto"
       subtitle="Queda en tu historial y en la auditoría. Si te equivocas, se anula con motivo."
       action="Registrar gasto"
-      disabled={!total || !draft.description.trim() || !category || !date || (paid && !paidOn(draft, date))}
+      disabled={!total || !draft.description.trim() || !category || !date}
       onSave={saveAndOpen}
       further={{ action: "Guardar y anotar otro", onSave: saveAndGoOn }}
       onClose={onClose}
     >
-      <RecurringChoice draft={draft} change={change} due={due} />
+      <RecurringChoice draft={draft} change={change} />
       <TextField
         label="¿En qué gastaste?"
         placeholder="Ej. bencina 93, almuerzo con cliente, pasaje a Santiago"
@@ -145,18 +126,17 @@ export function ExpenseForm({ category: wanted, onSaved, onClose, ...known }: Ex
           onAdded={categories.set}
         />
         <DateField label="Fecha del gasto" {...field(draft, change, "date")} />
-        <WagesNotice category={category} />
+        {isWages(category) && <WagesNotice />}
       </div>
-      <SettledNotice day={date} taxed={taxIncluded} />
       <Amount draft={draft} change={change} total={total} />
       <SupplierPicker optional supplier={draft.supplier} onChange={supplier => change({ supplier })} />
-      <Payment draft={draft} change={change} fee={isFee(category?.name)} />
+      <Payment draft={draft} change={change} fee={isFee(category)} />
       <TextArea label="Notas" optional rows={2} maxLength={1000} {...field(draft, change, "notes")} />
     </FormPanel>
   );
 }
 
-function RecurringChoice({ draft, change, due }: Fields & { due?: RecurringDue | null }) {
+function RecurringChoice({ draft, change }: Fields) {
   const { recurring: before, description, unit, category } = draft;
   /** What was typed stays; what the former one proposed goes with it. */
   const choose = (recurring: RecurringItem | null) =>
@@ -166,8 +146,10 @@ function RecurringChoice({ draft, change, due }: Fields & { due?: RecurringDue |
       unit: !unit || unit === before?.amount_minor ? (recurring?.amount_minor ?? null) : unit,
       category: recurring?.category_id ?? category,
     });
-  return <RecurringField value={draft.recurring?.id ?? null} due={due} onChange={choose} />;
+  return <RecurringField value={draft.recurring?.id ?? null} onChange={choose} />;
 }
+
+const isFee = (category?: ExpenseCategory) => normalizeText(category?.name ?? "").includes("honorario");
 
 interface CategoryFieldProps {
   categories: ExpenseCategory[];
@@ -191,9 +173,13 @@ function CategoryField({ categories, category, onChoose, onAdded }: CategoryFiel
       label="Categoría"
       autoFocus={creating === false}
       hint={
-        isFee(category?.name)
-          ? "Anota el total bruto de la boleta."
-          : (countedHint({ category }) ?? (category?.behavior === "fijo" ? "Gasto fijo" : "Gasto variable"))
+        isFee(category)
+          ? "Anota el total bruto de la boleta. Lo que le retuviste va en el F29, código 151."
+          : isWages(category)
+            ? "Aquí va un finiquito, o un sueldo que no tiene liquidación."
+            : category?.behavior === "fijo"
+              ? "Gasto fijo. Te lo recuerda si está en «Gastos fijos»."
+              : "Gasto variable"
       }
       value={String(category?.id ?? "")}
       onChange={id => (id === "nueva" ? setCreating(true) : onChoose(Number(id)))}
@@ -229,10 +215,9 @@ function Amount({ draft, change, total }: Fields & { total: number }) {
       </div>
       <Checkbox
         label="El valor incluye IVA"
-        hint="Márcalo solo si tienes factura: ese IVA es crédito en tu F29, salvo el de lo que sirve a ventas exentas."
+        hint="Márcalo solo si tienes factura: ese IVA es crédito en tu F29."
         {...field(draft, change, "taxIncluded")}
       />
-      {draft.taxIncluded && <MissingRate />}
     </>
   );
 }
@@ -249,20 +234,18 @@ const Payment = ({ draft, change, fee }: Fields & { fee: boolean }) => (
     />
     {fee && (
       <p className="small muted">
-        Si le retuviste impuesto, déjalo por pagar: abona el líquido hoy, y lo retenido cuando pagues el F29 (código
-        151). Lo retenido sale de «Sueldos e impuestos», adonde traspasas el F29.
+        Si le retuviste impuesto, déjalo por pagar: abona el líquido hoy, y lo retenido cuando pagues el F29.
       </p>
     )}
     {draft.paid ? (
       <div className="columns">
-        <PaymentFields value={paidWith(draft)} onChange={change} date={draft.date} />
+        <PaymentFields value={{ method: draft.method, account: draft.account }} onChange={change} date={draft.date} />
       </div>
     ) : (
       <DateField
-        far
         label="Vence"
         hint="Aparece en Dinero que debes y en el calendario de pagos."
-        value={dueOf(draft, fee)}
+        value={dueOf(draft)}
         onChange={due => change({ due })}
       />
     )}

@@ -5,29 +5,17 @@ import { call } from "../../core/backend";
 import { Card, DetailList, History, Loaded, Notice, RecordPage, Totals, useLoad } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
 import { AttachmentsPanel } from "../documents/attach";
+import { PaymentsMade } from "../money/amounts";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
-import { PaymentsMade } from "../money/payments-made";
 import { WriteButton } from "../money/write-button";
-import { balanceOf, ExpenseBadge, owesRetention, quantityText } from "./parts";
-
-const RETENTION = {
-  account: "Sueldos e impuestos",
-  reason:
-    "Es la retención de la boleta, que pagas con el F29. Como ese pago se anota hacia «Sueldos e impuestos», " +
-    "esto sale de ahí y no otra vez de tu banco.",
-};
+import { balanceOf, ExpenseBadge, quantityText } from "./parts";
 
 export default function ExpensePage({ uid }: { uid: string }) {
   const expense = useLoad(() => call("expense", { uid }), [uid]);
   return <Loaded from={expense}>{data => <Expense expense={data} onChange={expense.set} />}</Loaded>;
 }
 
-interface ExpenseProps {
-  expense: ExpenseDetail;
-  onChange(expense: ExpenseDetail): void;
-}
-
-function Expense({ expense, onChange }: ExpenseProps) {
+function Expense({ expense, onChange }: { expense: ExpenseDetail; onChange(expense: ExpenseDetail): void }) {
   const [dialog, setDialog] = useState<"pay" | "void" | null>(null);
   const { uid, number } = expense;
   const voided = expense.status === "anulado";
@@ -40,7 +28,7 @@ function Expense({ expense, onChange }: ExpenseProps) {
     return paid.payment_state === "pagado" ? "Gasto pagado completo." : "Abono registrado.";
   }
   async function annul(reason: string) {
-    onChange(await call("void_expense", { uid, reason, seenMinor: balance }, expense));
+    onChange(await call("void_expense", { uid, reason }));
     close();
   }
   return (
@@ -67,26 +55,17 @@ function Expense({ expense, onChange }: ExpenseProps) {
             </Notice>
           )
         }
-        side={<Amounts expense={expense} onChange={onChange} />}
+        side={<Amounts {...expense} />}
       >
         <Details {...expense} />
         <AttachmentsPanel entity="gasto" uid={uid} />
         <History entries={expense.timeline} />
       </RecordPage>
-      {dialog === "pay" && (
-        <PaymentDialog
-          title={`Pagar ${number}`}
-          due={balance}
-          from={owesRetention(expense) ? RETENTION : undefined}
-          onPay={pay}
-          onClose={close}
-        />
-      )}
+      {dialog === "pay" && <PaymentDialog title={`Pagar ${number}`} due={balance} onPay={pay} onClose={close} />}
       {dialog === "void" && (
         <ReasonToVoid
           booked={[expense.date, ...expense.payments.map(payment => payment.date)]}
           taxed={[expense.tax_minor > 0 && expense.date]}
-          notedAt={expense.timeline[0]?.at}
           title={`Anular ${number}`}
           action="Anular gasto"
           busyAction="Anulando…"
@@ -94,8 +73,7 @@ function Expense({ expense, onChange }: ExpenseProps) {
           onSave={annul}
           onClose={close}
         >
-          {expense.payments.length > 0 && "¿Solo un pago está mal? Anúlalo en «Montos». "}
-          Aquí se anulan la deuda y los pagos registrados
+          Se anulan la deuda y los pagos registrados
           {expense.payments.length > 0 && ": el dinero vuelve a la cuenta de donde salió"}. Nada se borra; después
           puedes registrar el gasto corregido.
         </ReasonToVoid>
@@ -122,25 +100,21 @@ function Details(expense: ExpenseDetail) {
   );
 }
 
-function Amounts({ expense, onChange }: ExpenseProps) {
-  const { uid } = expense;
+function Amounts(expense: ExpenseDetail) {
   const balance = balanceOf(expense);
   const taxed = expense.tax_minor > 0;
-  const voided = expense.status === "anulado";
-  const voidPayment = async (number: string, reason: string) =>
-    onChange(await call("void_expense_payment", { uid, number, reason }, expense));
   return (
     <Card title="Montos">
       <Totals
         items={[
           taxed && { label: "Neto", value: formatMoney(expense.net_minor) },
-          taxed && { label: "IVA", value: formatMoney(expense.tax_minor) },
+          taxed && { label: "IVA crédito (estimado)", value: formatMoney(expense.tax_minor) },
           { label: "Total", value: formatMoney(expense.total_minor), strong: true },
-          !voided && { label: "Pagado", value: formatMoney(expense.paid_minor) },
-          !voided && { label: "Saldo", value: formatMoney(balance), tone: balance > 0 ? "warning" : "success" },
+          { label: "Pagado", value: formatMoney(expense.paid_minor) },
+          { label: "Saldo", value: formatMoney(balance), tone: balance > 0 ? "warning" : "success" },
         ]}
       />
-      <PaymentsMade payments={expense.payments} document="el gasto" onVoid={voidPayment} />
+      <PaymentsMade payments={expense.payments} />
     </Card>
   );
 }

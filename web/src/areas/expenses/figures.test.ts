@@ -4,7 +4,7 @@ import { drawnCases } from "../../base/drawn-cases";
 import { type ExpenseFacts, expenseAnalysis } from "./analysis";
 import { type BreakEvenPlan, DEFAULT_PLAN, planFigures } from "./plan";
 
-interface Business extends Omit<ExpenseFacts, "payables_30d_minor"> {
+interface Business extends Omit<ExpenseFacts, "payables"> {
   months: number;
   sees_sales: boolean;
   sees_payroll: boolean;
@@ -16,23 +16,24 @@ test("the analysis equals the program's", async () => {
   for (const { input, result } of await drawnCases<Business, ExpenseInsights>("expense_analysis")) {
     const can = (right: string) =>
       right === "costos.ver" ? input.sees_sales : right === "ventas.ver" || input.sees_payroll;
-    const facts = { ...input, payables_30d_minor: 0 };
+    const facts = { ...input, payables: [] };
     expect(expenseAnalysis(facts, input.categories, input.recurring, 0, null, input.months, can)).toEqual(result);
   }
 });
 
 const facts = {
   today: "2025-03-14",
-  sales: [{ date: "2025-02-10", net: 4_000_000, cost: 2_600_000, costed: 4_000_000 }],
+  sales: [{ date: "2025-02-10", net: 4_000_000, cost: 2_600_000 }],
   expenses: [{ date: "2025-02-10", category_id: 1, net: 1_000_000, total: 1_190_000 }],
   materials: [],
   payroll: [],
-  payables_30d_minor: 0,
+  payables: ["2024-01-01", "2025-04-13", "2025-04-14"].map(due_date => ({ due_date, pending_minor: 5 })),
 };
 const insights = expenseAnalysis(facts, [], [], 2_500_000, 190_000, 6, () => true);
 const planned = (plan: Partial<BreakEvenPlan>) => planFigures({ ...DEFAULT_PLAN, ...plan }, insights);
 
 test("what must be sold, by the month, week and day", () => {
+  expect(insights.payables_30d_minor).toBe(10);
   expect(planned({ targetProfit: 500_000 })).toMatchObject({
     profit: 400_000,
     goal: {

@@ -29,7 +29,7 @@ export default {
   actions: [
     {
       title: "Registrar gasto",
-      words: "nuevo gasto anotar pagar bencina comida arriendo luz cuenta boleta de honorarios tarjeta",
+      words: "nuevo gasto anotar bencina comida arriendo",
       path: "/gastos?tab=registro&nuevo=1",
       right: "dinero.registrar",
     },

@@ -1,7 +1,6 @@
-import { addMonths, formatMoney, formatQty, neither, normalizeText, todayIso } from "../../base";
-import type { ExpensePaymentState, ExpenseSummary } from "../../base/api";
+import { formatMoney, formatQty, todayIso } from "../../base";
+import type { ExpenseInsights, ExpensePaymentState, ExpenseSummary } from "../../base/api";
 import { Badge, Meter, type Tone } from "../../ui";
-import { costOf } from "../sales/texts";
 
 const STATES: Record<ExpensePaymentState, [string, Tone]> = {
   pagado: ["Pagado", "success"],
@@ -13,15 +12,6 @@ const STATES: Record<ExpensePaymentState, [string, Tone]> = {
 export const balanceOf = (expense: ExpenseSummary) =>
   expense.status === "registrado" ? expense.total_minor - expense.paid_minor : 0;
 
-export const isFee = (category: string | undefined) => normalizeText(category ?? "").includes("honorario");
-
-/** What a fee note keeps back is paid with the month's F29. */
-export const feeDue = (date: string) => `${addMonths(date.slice(0, 7), 1)}-20`;
-
-/** What is still owed of a fee note is its retention, which has always been less than a fifth. */
-export const owesRetention = (expense: ExpenseSummary) =>
-  isFee(expense.category) && balanceOf(expense) > 0 && balanceOf(expense) * 5 < expense.total_minor;
-
 export function ExpenseBadge({ expense }: { expense: ExpenseSummary }) {
   const [text, tone] = STATES[expense.payment_state];
   const late = balanceOf(expense) > 0 && !!expense.due_date && expense.due_date < todayIso();
@@ -31,8 +21,9 @@ export function ExpenseBadge({ expense }: { expense: ExpenseSummary }) {
 /** In place of what follows from the sales, for whoever may not see them. */
 export const NEEDS_SALES = "Falta el permiso para ver ventas y costos";
 
-/** Beside the monthly result: what it does not count. */
-export const leftOut = (uncosted: number) => `sin contar ${neither("mermas", uncosted > 0 && costOf(uncosted))}`;
+/** Beside the monthly result, which is without them. */
+export const withoutMaterials = ({ avg_materials_minor: materials }: ExpenseInsights) =>
+  materials > 0 && `sin contar ${formatMoney(materials)} en materiales y servicios comprados`;
 
 /** "2,5 × $1.990"; null for one unit. */
 export const quantityText = (quantity: number, unit: number) =>

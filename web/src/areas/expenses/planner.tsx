@@ -18,8 +18,7 @@ import {
   TwoLines,
   WholeField,
 } from "../../ui";
-import { NO_COST_KNOWN, withoutUncosted } from "../sales/texts";
-import { GoalMeter, leftOut, NEEDS_SALES } from "./parts";
+import { GoalMeter, NEEDS_SALES, withoutMaterials } from "./parts";
 import { type BreakEvenPlan, DEFAULT_PLAN, type PlanFigures, planFigures } from "./plan";
 
 const SPANS = [
@@ -89,17 +88,12 @@ export function Planner({ insights, months, onMonths }: PlannerProps) {
 
 function Numbers({ insights, plan, change, kept, expenses, margin }: Planning) {
   const { avg_fixed_minor, avg_variable_minor, avg_payroll_minor: wages, recurring_month_minor: recurring } = insights;
-  const { avg_materials_minor: materials } = insights;
-  const left =
-    materials > 0
-      ? `De tus ventas, menos su costo y ${formatMoney(materials)} al mes en materiales y servicios comprados`
-      : "De tus ventas: (neto − costo) ÷ neto";
   const own = `Fijos ${formatMoney(avg_fixed_minor)} · variables ${formatMoney(avg_variable_minor)}`;
   const ownMargin = !insights.sales_visible
     ? `${NEEDS_SALES}: escribe un margen estimado`
     : insights.margin_ppm === null
-      ? `${insights.avg_sales_minor > 0 ? NO_COST_KNOWN : "Sin ventas aún"}: escribe tu margen estimado`
-      : joined(", ", left, withoutUncosted(insights.uncosted_sales));
+      ? "Sin ventas aún: escribe tu margen estimado"
+      : "De tus ventas: (neto − costo) ÷ neto";
   return (
     <Card
       title="Tus números"
@@ -298,7 +292,7 @@ function Projection({ insights, kept, projection }: Planning) {
   );
 }
 
-const Split = ({ insights, kept, profit, margin, split }: Planning) => (
+const Split = ({ insights, kept, profit, split }: Planning) => (
   <Card
     title="¿Qué hacer con lo que te queda?"
     subtitle="Reparte la utilidad del mes como tú decidas. Los porcentajes son un ejemplo: cámbialos."
@@ -311,8 +305,7 @@ const Split = ({ insights, kept, profit, margin, split }: Planning) => (
     ) : (
       <div className="stack tight">
         <p>
-          Utilidad estimada: <strong>{formatMoney(profit)}</strong>{" "}
-          {joined(", ", "al mes", leftOut(margin === null ? insights.uncosted_sales : 0))}
+          Utilidad estimada: <strong>{formatMoney(profit)}</strong> {joined(", ", "al mes", withoutMaterials(insights))}
         </p>
         <div>
           {split.parts.map(({ key, label, hint, amount }) => (

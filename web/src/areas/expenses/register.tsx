@@ -61,7 +61,7 @@ const COLUMNS: Column<ExpenseSummary>[] = [
   },
 ];
 
-/** In the address, `categoria` narrows the list, `nuevo` opens the form; `cat`, `detalle`, `monto`, `desde` fill it. */
+/** In the address, `categoria` narrows the list, `nuevo` opens the form and `cat` is the form's category. */
 export function Register({ changed }: { changed(): void }) {
   const { can } = useSession();
   const [address, setAddress] = useQuery();
@@ -129,12 +129,9 @@ export function Register({ changed }: { changed(): void }) {
       />
       {address.nuevo && can("dinero.registrar") && (
         <ExpenseForm
-          category={address.cat}
-          description={address.detalle}
-          amount={Number(address.monto) || null}
-          account={address.desde}
+          category={Number(address.cat)}
           onSaved={saved}
-          onClose={() => setAddress({ nuevo: null, cat: null, detalle: null, monto: null, desde: null })}
+          onClose={() => setAddress({ nuevo: null, cat: null })}
         />
       )}
     </>

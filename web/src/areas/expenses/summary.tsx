@@ -4,8 +4,7 @@ import type { CategorySpend, ExpenseInsights, MonthResult } from "../../base/api
 import { Link, navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { BarChart, Button, Card, EmptyState, Notice, Shares, StatTile } from "../../ui";
-import { NO_COST_KNOWN, withoutUncosted } from "../sales/texts";
-import { leftOut, NEEDS_SALES, SpendingMeter } from "./parts";
+import { NEEDS_SALES, SpendingMeter, withoutMaterials } from "./parts";
 
 const QUICK = [
   ["Combustible", "Bencina"],
@@ -72,10 +71,8 @@ function Tiles({ insights, period }: { insights: ExpenseInsights; period: string
     avg_payroll_minor: wages,
     avg_sales_minor: sales,
     sales_visible: seen,
-    uncosted_sales: uncosted,
   } = insights;
-  const noMargin = insights.margin_ppm === null && (sales > 0 ? NO_COST_KNOWN : "Sin ventas aún");
-  const simulate = joined(": ", noMargin, `${noMargin ? "s" : "S"}imúlala en «¿Cuánto necesito vender?»`);
+  const noSales = sales > 0 ? "Simúlala" : "Sin ventas aún: simúlala";
   const covered = coverage !== null && `Vendes ${formatMoney(sales)} · cubres ${formatPpm(coverage, 0)}`;
   return (
     <div className="tiles">
@@ -99,7 +96,7 @@ function Tiles({ insights, period }: { insights: ExpenseInsights; period: string
         label="Venta necesaria al mes"
         value={needed === null ? "—" : formatMoney(needed)}
         tone={coverage === null ? undefined : coverage >= 1_000_000 ? "success" : "warning"}
-        hint={seen ? (covered && joined(", ", covered, withoutUncosted(uncosted))) || simulate : NEEDS_SALES}
+        hint={seen ? covered || `${noSales} en «¿Cuánto necesito vender?»` : NEEDS_SALES}
         onClick={toTab("equilibrio")}
       />
       {seen ? (
@@ -107,12 +104,7 @@ function Tiles({ insights, period }: { insights: ExpenseInsights; period: string
           label={profit < 0 ? "Pierdes al mes" : "Te queda al mes"}
           value={formatMoney(Math.abs(profit))}
           tone={profit < 0 ? "danger" : "success"}
-          hint={joined(
-            " · ",
-            uncosted > 0 && "A lo más",
-            `Ventas netas − costo − ${insights.avg_materials_minor > 0 ? "materiales − " : ""}gastos (${period})`,
-            leftOut(uncosted),
-          )}
+          hint={joined(" · ", `Ventas − costo − gastos (${period})`, withoutMaterials(insights))}
         />
       ) : (
         <StatTile label="Te queda al mes" value="—" hint={NEEDS_SALES} />
@@ -145,8 +137,8 @@ function MonthByMonth({ months, current, partial, sales_visible }: ExpenseInsigh
       title="Mes a mes"
       subtitle={
         sales_visible
-          ? "Ventas netas y lo que sale: costo de lo vendido, materiales, gastos y sueldos, sin el IVA que recuperas."
-          : "Gastos y sueldos, sin el IVA que recuperas."
+          ? "Ventas netas comparadas con todo lo que sale: costo de lo vendido, gastos y sueldos (sin IVA)."
+          : "Gastos y sueldos, sin IVA."
       }
     >
       {rows.some(month => month.sales_net_minor || month.profit_minor) ? (
@@ -159,7 +151,7 @@ function MonthByMonth({ months, current, partial, sales_visible }: ExpenseInsigh
           series={[
             ...(sales_visible ? [sales] : []),
             {
-              label: sales_visible ? "Todo lo que sale" : "Gastos + sueldos",
+              label: sales_visible ? "Costo + gastos + sueldos" : "Gastos + sueldos",
               value: month => month.sales_net_minor - month.profit_minor,
             },
           ]}
@@ -177,7 +169,7 @@ function ByGroup({ categories, period }: OfCategories & { period: string }) {
     .filter(group => group.amount > 0)
     .sort((a, b) => b.amount - a.amount);
   return (
-    <Card title="¿En qué se va el dinero?" subtitle={`Por grupo, ${period}, sin el IVA que recuperas`}>
+    <Card title="¿En qué se va el dinero?" subtitle={`Por grupo, ${period}, sin IVA`}>
       {groups.length === 0 && <p className="muted">Registra tus gastos para ver en qué se va el dinero.</p>}
       <Shares items={groups} />
     </Card>
@@ -206,7 +198,7 @@ function ThisMonth({ categories }: OfCategories) {
           {category.budget_minor ? (
             <SpendingMeter label={category.name} value={category.this_month_minor} max={category.budget_minor} />
           ) : (
-            <small className="muted">Promedio {formatMoney(category.avg_month_paid_minor)} al mes</small>
+            <small className="muted">Promedio {formatMoney(category.avg_month_minor)} al mes</small>
           )}
         </div>
       ))}

@@ -260,7 +260,7 @@ function CreateButton({ scenario, goods }: { scenario: Scenario; goods: Goods })
     unreadable?.focus();
     if (unreadable) throw new Error(unreadable.validationMessage); // or its cost would silently be left out
     const { input, costs } = asQuotation(scenario, goods);
-    const { uid, number } = await call("save_import", { input, uid: null }, null);
+    const { uid, number } = await call("save_import", { input, uid: null });
     const missing = await addCosts(uid, costs);
     // Also when it lacks a cost: another click here would create a second one.
     navigate(`/comex/importacion/${uid}`, true);

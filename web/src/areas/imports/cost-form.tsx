@@ -14,8 +14,7 @@ import {
   SelectField,
   TextField,
 } from "../../ui";
-import { useLikelyRate } from "../business/likely-rate";
-import { type PaidWith, PaymentFields, paidOn, USUAL_PAYMENT } from "../money/payment-fields";
+import { PaymentFields, USUAL_PAYMENT } from "../money/payment-fields";
 import type { Supplier } from "../purchases/supplier-choice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { costAmountClp } from "./landed-cost";
@@ -39,26 +38,15 @@ const formOf = (folder: ImportDetail, stored?: ImportCost) => ({
   recoverable_tax: stored?.recoverable_tax ?? false,
   supplier: (stored?.supplier_uid ? { uid: stored.supplier_uid, name: stored.supplier_name } : null) as Supplier | null,
   document_ref: stored?.document_ref ?? "",
-  /** Undefined until it is typed. */
-  cost_date: (stored && (stored.cost_date ?? todayIso())) as string | null | undefined,
+  cost_date: (stored?.cost_date ?? todayIso()) as string | null,
   payment: PAYMENTS[0]!.value,
   /** Undefined until it is typed: 30 days after the cost. */
   due_date: undefined as string | null | undefined,
-  paid: USUAL_PAYMENT as PaidWith,
+  paid: USUAL_PAYMENT,
 });
-type Typed = ReturnType<typeof formOf>;
-type Form = Typed & { cost_date: string | null };
+type Form = ReturnType<typeof formOf>;
 
 const dueOf = ({ due_date, cost_date }: Form) => proposedDate(due_date, cost_date, 30);
-
-/** What is noted anew keeps the day of the voided one, and with it its F29. */
-function replacedDate({ costs }: ImportDetail, { kind, document_ref }: Typed) {
-  const ofKind = costs.filter(cost => cost.kind === kind && !cost.is_estimate);
-  const voided = ofKind.filter(cost => cost.status === "anulado");
-  const same = voided.filter(cost => document_ref && cost.document_ref === document_ref).at(-1);
-  const last = ofKind.at(-1);
-  return (same ?? (last?.status === "anulado" ? last : undefined))?.cost_date;
-}
 
 interface PartProps {
   form: Form;
@@ -68,19 +56,13 @@ interface PartProps {
 export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCost }) {
   const { folder, onClose } = props;
   const done = useDone(props);
-  const [typed, change] = useFieldsInCurrency(() => formOf(folder, stored), "amount_minor", stored);
-  const replaced = typed.cost_date === undefined ? replacedDate(folder, typed) : null;
-  const form: Form = {
-    ...typed,
-    cost_date: typed.cost_date === undefined ? (replaced ?? todayIso()) : typed.cost_date,
-  };
+  const [form, change] = useFieldsInCurrency(() => formOf(folder, stored), "amount_minor");
   const rateIn = useRates(() => null);
   const set = (part: Partial<Form>) => {
     const { currency_code: currency = form.currency_code } = part;
     change(currency === form.currency_code ? part : { ...part, rate_e6: rateIn(form, currency) });
   };
   const { kind } = form;
-  const likely = useLikelyRate();
   const toMoney = useSession().can("dinero.registrar") && !form.is_estimate;
 
   const chooseKind = (kind: ImportCostKind) =>
@@ -103,70 +85,62 @@ export function CostForm({ stored, ...props }: DialogProps & { stored?: ImportCo
       payment: toMoney && !stored ? payment : null,
       paid_method: paid.method,
       paid_account_uid: paid.account,
-      paid_on: paidOn(paid, cost_date),
     };
-    const { uid } = folder;
-    const saved = await likely.run(rate_confirmed =>
-      stored
-        ? call("update_import_cost", { uid, costId: stored.id, input: { ...input, rate_confirmed } }, stored)
-        : call("add_import_cost", { uid, input: { ...input, rate_confirmed } }),
-    );
-    done(saved, stored ? "Costo actualizado." : "Costo agregado.");
+    if (stored)
+      done(await call("update_import_cost", { uid: folder.uid, costId: stored.id, input }), "Costo actualizado.");
+    else done(await call("add_import_cost", { uid: folder.uid, input }), "Costo agregado.");
   }
 
   const estimated = !stored && !form.is_estimate && folder.costs.find(cost => cost.is_estimate && cost.kind === kind);
 
   return (
-    <>
-      <FormDialog
-        size="lg"
-        title={stored ? `Editar ${costName(stored.kind)}` : "Agregar costo"}
-        action={stored ? "Guardar" : "Agregar costo"}
-        disabled={!form.amount_minor}
-        onSave={save}
-        onClose={onClose}
-      >
-        <div className="columns">
-          <SelectField
-            label="Tipo de costo"
-            hint={COST_KINDS[kind].hint}
-            options={KINDS}
-            value={kind}
-            onChange={chooseKind}
-            autoFocus
-          />
-          <Segmented
-            label="¿Es el monto real?"
-            options={choices({ estimado: "Estimado", real: "Real (tengo la factura)" })}
-            value={form.is_estimate ? "estimado" : "real"}
-            onChange={value => set({ is_estimate: value === "estimado" })}
-          />
-        </div>
-        {estimated && (
-          <Notice tone="warning">
-            Ya hay un estimado de {costName(kind)} ({formatMoney(estimated.amount_clp)}). Si este costo lo reemplaza,
-            quita después el estimado: mientras tanto se suman los dos.
-          </Notice>
-        )}
-        {hasArrived(folder) && !(form.recoverable_tax && (stored?.recoverable_tax ?? true)) && (
-          <Notice>
-            Cambia el costo de la mercadería que ya recibiste, también de la que ya vendiste. Después de guardar, revisa
-            tus precios.
-          </Notice>
-        )}
-        <Amount form={form} set={set} folder={folder} />
-        <Allocation form={form} set={set} folder={folder} stored={stored} />
-        {!form.is_estimate && <Invoice form={form} set={set} replaces={!!replaced} />}
-        {toMoney && !stored && <InMoney form={form} set={set} replaces={!!replaced} />}
-        {toMoney && stored && (
-          <p className="small muted">
-            Al editarlo no pasa a Dinero. Si quieres deberlo o pagarlo desde aquí, quítalo y agrégalo de nuevo como
-            costo real.
-          </p>
-        )}
-      </FormDialog>
-      {likely.dialog}
-    </>
+    <FormDialog
+      size="lg"
+      title={stored ? `Editar ${costName(stored.kind)}` : "Agregar costo"}
+      action={stored ? "Guardar" : "Agregar costo"}
+      disabled={!form.amount_minor}
+      onSave={save}
+      onClose={onClose}
+    >
+      <div className="columns">
+        <SelectField
+          label="Tipo de costo"
+          hint={COST_KINDS[kind].hint}
+          options={KINDS}
+          value={kind}
+          onChange={chooseKind}
+          autoFocus
+        />
+        <Segmented
+          label="¿Es el monto real?"
+          options={choices({ estimado: "Estimado", real: "Real (tengo la factura)" })}
+          value={form.is_estimate ? "estimado" : "real"}
+          onChange={value => set({ is_estimate: value === "estimado" })}
+        />
+      </div>
+      {estimated && (
+        <Notice tone="warning">
+          Ya hay un estimado de {costName(kind)} ({formatMoney(estimated.amount_clp)}). Si este costo lo reemplaza,
+          quita después el estimado: mientras tanto se suman los dos.
+        </Notice>
+      )}
+      {hasArrived(folder) && (
+        <Notice>
+          La mercadería que ya recibiste entró a stock con el costo de ese día: este costo no lo cambia. Después de
+          guardarlo, revisa tus precios.
+        </Notice>
+      )}
+      <Amount form={form} set={set} folder={folder} />
+      <Allocation form={form} set={set} folder={folder} stored={stored} />
+      {!form.is_estimate && <Invoice form={form} set={set} />}
+      {toMoney && !stored && <InMoney form={form} set={set} />}
+      {toMoney && stored && (
+        <p className="small muted">
+          Al editarlo no pasa a Dinero. Si quieres deberlo o pagarlo desde aquí, quítalo y agrégalo de nuevo como costo
+          real.
+        </p>
+      )}
+    </FormDialog>
   );
 }
 
@@ -258,8 +232,7 @@ function Allocation({ form, set, folder, stored }: PartProps & { folder: ImportD
   );
 }
 
-/** `replaces`: a voided one is noted anew. */
-const Invoice = ({ form, set, replaces }: PartProps & { replaces: boolean }) => (
+const Invoice = ({ form, set }: PartProps) => (
   <>
     <SupplierPicker label="Quién lo cobra" optional supplier={form.supplier} onChange={supplier => set({ supplier })} />
     <div className="columns">
@@ -269,11 +242,7 @@ const Invoice = ({ form, set, replaces }: PartProps & { replaces: boolean }) => 
         placeholder={form.kind === "iva_importacion" ? "Ej. 4100123456" : "Ej. F-1001, DIN 51234"}
         {...field(form, set, "document_ref")}
       />
-      <DateField
-        label="Fecha"
-        hint={replaces ? "La del costo que anulaste." : "La del documento."}
-        {...field(form, set, "cost_date")}
-      />
+      <DateField label="Fecha" {...field(form, set, "cost_date")} />
     </div>
     {!isTax(form.kind) && !form.recoverable_tax && (
       <p className="small muted">
@@ -284,22 +253,14 @@ const Invoice = ({ form, set, replaces }: PartProps & { replaces: boolean }) => 
   </>
 );
 
-const InMoney = ({ form, set, replaces }: PartProps & { replaces: boolean }) => (
+const InMoney = ({ form, set }: PartProps) => (
   <div className="box line top comex-money">
     <div className="field">
       <span className="field-label">En Dinero</span>
       <Segmented bare label="Pago" options={PAYMENTS} {...field(form, set, "payment")} />
     </div>
     {form.payment === "por_pagar" && (
-      <DateField
-        far
-        label="Vence"
-        hint={
-          replaces && "Los pagos del costo que anulaste se anularon con él: si lo habías pagado, elige «Ya lo pagué»."
-        }
-        value={dueOf(form)}
-        onChange={due_date => set({ due_date })}
-      />
+      <DateField label="Vence" value={dueOf(form)} onChange={due_date => set({ due_date })} />
     )}
     {form.payment === "pagado" && (
       <div className="columns">

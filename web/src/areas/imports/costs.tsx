@@ -1,17 +1,17 @@
 import { Plus } from "lucide-react";
-import { Fragment, type ReactNode, useState } from "react";
-import { formatDate, formatMoney, joined, newest, todayIso } from "../../base";
+import { type ReactNode, useState } from "react";
+import { formatDate, formatMoney, joined, todayIso } from "../../base";
 import type { ImportCost } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import { Badge, Button, Card, classes, FormDialog, Row } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
-import { paymentDay } from "../money/amounts";
 import { type Payment, PaymentDialog } from "../money/payment-dialog";
-import { VoidPayment } from "../money/payments-made";
 import { CostForm } from "./cost-form";
-import { type DialogProps, daysOf, type FolderProps, owedOf, useDone } from "./shared";
+import { type DialogProps, daysOf, type FolderProps, useDone } from "./shared";
 import { BASES, COST_KINDS, costName, isOpen } from "./terms";
+
+const owedOf = (cost: ImportCost) => (cost.payable_amount_minor ?? 0) - (cost.payable_paid_minor ?? 0);
 
 type Dialog = { to: "write"; cost?: ImportCost } | { to: "pay" | "remove"; cost: ImportCost };
 
@@ -19,9 +19,8 @@ export function CostsCard({ folder, onChange }: FolderProps) {
   const { can } = useSession();
   const [dialog, setDialog] = useState<Dialog | null>(null);
   const edits = can("comex.editar") && isOpen(folder.stage);
-  const pays = can("dinero.registrar"); // also after the closing, which a debt outlives
+  const pays = can("comex.editar") && can("dinero.registrar"); // a debt outlives the closing of its import
   const inDialog = { folder, onChange, onClose: () => setDialog(null) };
-  const current = (cost: ImportCost) => newest(folder.costs, cost, "id");
 
   const actions = (cost: ImportCost) => (
     <>
@@ -76,19 +75,17 @@ export function CostsCard({ folder, onChange }: FolderProps) {
           </p>
         )}
         {folder.costs.map(cost => (
-          <CostRow key={cost.id} cost={cost} actions={cost.status === "vigente" && actions(cost)}>
-            {cost.status === "vigente" && <CostPayments folder={folder} cost={cost} onChange={onChange} />}
-          </CostRow>
+          <CostRow key={cost.id} cost={cost} actions={cost.status === "vigente" && actions(cost)} />
         ))}
       </Card>
-      {dialog?.to === "write" && <CostForm {...inDialog} stored={dialog.cost && current(dialog.cost)} />}
-      {dialog?.to === "pay" && <PayDialog {...inDialog} cost={current(dialog.cost)} />}
-      {dialog?.to === "remove" && <RemoveDialog {...inDialog} cost={current(dialog.cost)} />}
+      {dialog?.to === "write" && <CostForm {...inDialog} stored={dialog.cost} />}
+      {dialog?.to === "pay" && <PayDialog {...inDialog} cost={dialog.cost} />}
+      {dialog?.to === "remove" && <RemoveDialog {...inDialog} cost={dialog.cost} />}
     </>
   );
 }
 
-function CostRow({ cost, actions, children }: { cost: ImportCost; actions: ReactNode; children: ReactNode }) {
+function CostRow({ cost, actions }: { cost: ImportCost; actions: ReactNode }) {
   const voided = cost.status === "anulado";
   const owed = owedOf(cost);
   const details = joined(
@@ -113,7 +110,7 @@ function CostRow({ cost, actions, children }: { cost: ImportCost; actions: React
         ) : (
           <Badge tone="success">Real</Badge>
         )}
-        {cost.recoverable_tax && !voided && <Badge tone="info">Crédito</Badge>}
+        {cost.recoverable_tax && <Badge tone="info">Crédito</Badge>}
         {owed > 0 && (
           <Badge tone={cost.payable_due! < todayIso() ? "danger" : "neutral"}>Por pagar {formatMoney(owed)}</Badge>
         )}
@@ -127,25 +124,8 @@ function CostRow({ cost, actions, children }: { cost: ImportCost; actions: React
       </div>
       <div className="comex-cost-actions">{actions}</div>
       {details && <small className="muted">{details}</small>}
-      {children}
     </Row>
   );
-}
-
-function CostPayments({ folder, cost, onChange }: FolderProps & { cost: ImportCost }) {
-  const voidPayment = async (number: string, reason: string) =>
-    onChange(await call("void_import_payment", { uid: folder.uid, costId: cost.id, number, reason }, folder));
-  return cost.payments.map(payment => (
-    <Fragment key={payment.number}>
-      <span className="small muted">
-        {payment.method} · {payment.number} · {paymentDay(payment.date)} · {payment.account}
-      </span>
-      <span className="small right">{formatMoney(payment.amount_minor)}</span>
-      <div className="comex-cost-actions">
-        <VoidPayment payment={payment} document="el costo" onVoid={voidPayment} />
-      </div>
-    </Fragment>
-  ));
 }
 
 function PayDialog({ folder, cost, onChange, onClose }: DialogProps & { cost: ImportCost }) {
@@ -160,7 +140,7 @@ function RemoveDialog({ cost, ...props }: DialogProps & { cost: ImportCost }) {
   const done = useDone(props);
   const remove = async (reason?: string) =>
     done(
-      await call("remove_import_cost", { uid: props.folder.uid, costId: cost.id, reason, seenMinor: owedOf(cost) }),
+      await call("remove_import_cost", { uid: props.folder.uid, costId: cost.id, reason }),
       cost.is_estimate ? "Estimado quitado." : "Costo anulado.",
     );
   return cost.is_estimate ? (

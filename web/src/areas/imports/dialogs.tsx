@@ -1,23 +1,16 @@
 import { useState } from "react";
-import { addDays, daysBetween, formatDate, formatMoney, present, sumOf, todayIso } from "../../base";
+import { addDays, daysBetween, formatDate, formatMoney, present, todayIso } from "../../base";
 import type { ImportDetail, ImportStage } from "../../base/api";
 import { call } from "../../core/backend";
-import { DateField, FormDialog, Notice, RateField, TextArea, TextField, useStoredValue } from "../../ui";
-import { useLikelyRate } from "../business/likely-rate";
+import { DateField, FormDialog, Notice, TextArea, TextField } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
 import { pesosOf } from "../catalog/pricing";
 import { NotePayment } from "../money/write-button";
 import { ArrivalsDialog } from "../purchases/arrivals-dialog";
-import { type DialogProps, daysOf, hasArrived, owedOf, useDone } from "./shared";
+import { type DialogProps, daysOf, useDone } from "./shared";
 import { COST_KINDS, costName, ROAD, STAGES, signed } from "./terms";
 
-interface StageDialogProps extends DialogProps {
-  stage: ImportStage;
-  /** The import has gone on without it, and stays where it stands. */
-  late?: boolean;
-}
-
-export function StageDialog({ stage, late, ...props }: StageDialogProps) {
+export function StageDialog({ stage, ...props }: DialogProps & { stage: ImportStage }) {
   const { folder, onClose } = props;
   const done = useDone(props);
   const [note, setNote] = useState("");
@@ -25,17 +18,8 @@ export function StageDialog({ stage, late, ...props }: StageDialogProps) {
   const confirms = folder.stage === "cotizacion";
   const title = confirms
     ? "Confirmar el pedido"
-    : late
-      ? `Marcar “${label}”`
-      : `${ROAD.indexOf(stage) < ROAD.indexOf(folder.stage) ? "Volver" : "Pasar"} a “${label}”`;
-  const { uid } = folder;
-  const save = async () =>
-    done(
-      await (late
-        ? call("mark_import_paid", { uid, note }, folder)
-        : call("set_import_stage", { uid, stage, note }, folder)),
-      `Etapa: ${label}.`,
-    );
+    : `${ROAD.indexOf(stage) < ROAD.indexOf(folder.stage) ? "Volver" : "Pasar"} a “${label}”`;
+  const save = async () => done(await call("set_import_stage", { uid: folder.uid, stage, note }), `Etapa: ${label}.`);
   return (
     <FormDialog title={title} action="Confirmar" onSave={save} onClose={onClose}>
       <p>
@@ -62,49 +46,6 @@ export function StageDialog({ stage, late, ...props }: StageDialogProps) {
   );
 }
 
-export function RateDialog(props: DialogProps) {
-  const { folder, onClose } = props;
-  const { uid, currency_code, costs } = folder;
-  const done = useDone(props);
-  const likely = useLikelyRate();
-  const [rateE6, setRate] = useStoredValue(folder.rate_e6, folder);
-  const keeps = costs.some(
-    cost => cost.payable_amount_minor !== null && cost.currency_code === currency_code && !cost.rate_e6,
-  );
-  const save = async () =>
-    done(
-      await likely.run(confirmed => call("update_import_rate", { uid, rateE6: rateE6!, confirmed }, folder)),
-      "Tipo de cambio corregido.",
-    );
-  return (
-    <>
-      <FormDialog
-        size="sm"
-        title="Corregir el tipo de cambio"
-        action="Guardar"
-        disabled={!rateE6}
-        onSave={save}
-        onClose={onClose}
-      >
-        <RateField
-          label="Tipo de cambio"
-          hint={`Pesos chilenos por 1 ${currency_code}.`}
-          value={rateE6}
-          onChange={setRate}
-          autoFocus
-        />
-        <p className="small muted">
-          Cambia el costo de todos sus productos{hasArrived(folder) && ", también de los que ya recibiste"}.
-          {keeps &&
-            ` Sus costos en ${currency_code} que ya están en Dinero conservan su monto en pesos: si alguno está mal, ` +
-              "anúlalo y agrégalo de nuevo."}
-        </p>
-      </FormDialog>
-      {likely.dialog}
-    </>
-  );
-}
-
 export function EtaDialog(props: DialogProps) {
   const { uid, eta: before } = props.folder;
   const done = useDone(props);
@@ -122,7 +63,6 @@ export function EtaDialog(props: DialogProps) {
       onClose={props.onClose}
     >
       <DateField
-        far
         label="Nueva fecha estimada de llegada"
         hint={
           days !== 0 && `${signed(days)} ${Math.abs(days) === 1 ? "día" : "días"} respecto de ${formatDate(before)}`
@@ -163,7 +103,7 @@ export function ReceiveDialog(props: DialogProps) {
       awaited={awaited}
       missing="Revisa las cantidades: escribe solo números."
       onSave={async (arrived, date) => {
-        const lines = arrived.map(({ key, ...line }) => ({ item_id: key, ...line }));
+        const lines = arrived.map(({ key, qty_milli }) => ({ item_id: key, qty_milli }));
         const folder = await call("receive_import", { uid, lines, date });
         done(
           folder,
@@ -214,7 +154,7 @@ export function CloseDialog(props: DialogProps) {
       action="Cerrar definitivamente"
       busyAction="Cerrando…"
       disabled={folder.has_estimates}
-      onSave={async () => done(await call("close_import", { uid: folder.uid }, folder), "Importación cerrada.")}
+      onSave={async () => done(await call("close_import", { uid: folder.uid }), "Importación cerrada.")}
       onClose={onClose}
     >
       <p>Una importación cerrada no se vuelve a abrir: después no podrás agregar ni corregir costos.</p>
@@ -232,8 +172,7 @@ export function CloseDialog(props: DialogProps) {
 }
 
 export function VoidDialog(props: DialogProps) {
-  const { folder } = props;
-  const { uid, number, costs } = folder;
+  const { uid, number, costs } = props.folder;
   const done = useDone(props);
   const paid = costs.some(cost => cost.payments.length > 0);
   return (
@@ -243,12 +182,7 @@ export function VoidDialog(props: DialogProps) {
       action="Anular importación"
       busyAction="Anulando…"
       placeholder="Ej. el proveedor no confirmó el pedido"
-      onSave={async reason =>
-        done(
-          await call("void_import", { uid, reason, seenMinor: sumOf(costs, owedOf) }, folder),
-          "Importación anulada.",
-        )
-      }
+      onSave={async reason => done(await call("void_import", { uid, reason }), "Importación anulada.")}
       onClose={props.onClose}
     >
       La importación deja de contar como stock por llegar. Sus costos reales se anulan

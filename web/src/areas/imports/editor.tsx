@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useDeferredValue, useMemo } from "react";
+import { createContext, type ReactNode, useContext, useDeferredValue, useMemo, useState } from "react";
 import {
   choices,
   currencyDecimals,
@@ -8,7 +8,6 @@ import {
   newKey,
   sameFigure,
   todayIso,
-  withKeys,
 } from "../../base";
 import type {
   CurrencyRow,
@@ -37,13 +36,9 @@ import {
   TextField,
   Totals,
   useLoad,
-  useStoredValue,
   useToast,
 } from "../../ui";
-import { useLikelyRate } from "../business/likely-rate";
-import { lineName, MovedProduct, type Products, renamed, useProducts } from "../catalog/document-lines";
 import { pesosOf } from "../catalog/pricing";
-import { useFreeLines } from "../documents/free-lines";
 import { readSupplier, type Supplier } from "../purchases/supplier-choice";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { GoodsEditor, ProductChoice } from "./goods-editor";
@@ -73,8 +68,7 @@ export default function ImportEditorPage({ uid }: { uid?: string }) {
   }, [uid]);
   const tooLate = (
     <Notice tone="warning" title="Ya no se puede editar">
-      Esta importación tiene mercadería recibida o está cerrada. Mientras no la cierres, en su carpeta puedes registrar
-      costos y corregir el tipo de cambio.
+      Esta importación tiene mercadería recibida o está cerrada. Puedes seguir registrando sus costos desde la carpeta.
     </Notice>
   );
   return (
@@ -126,58 +120,38 @@ const newLine = (product: ProductSummary | null, text: string, rules: Rules): Li
   hs_code: "",
 });
 
-const asLine = (item: ImportDetail["items"][number] & { key: number }): Line => ({
-  key: item.key,
-  product_uid: item.product_uid,
-  sku: item.sku,
-  description: item.description,
-  qty_milli: item.qty_milli,
-  unit_price_minor: item.unit_price_minor,
-  weight_g: item.weight_g,
-  volume_cm3: item.volume_cm3,
-  duty_ppm: item.duty_ppm,
-  hs_code: item.hs_code ?? "",
-});
-
-/** The prices are kept to the cent, so that passing over CLP in the list of currencies loses none. */
+/** The prices are kept as they were typed, so that passing over CLP in the list of currencies loses no cents. */
 function useLines(stored: ImportDetail | null, currency: string) {
-  const [kept, keep] = useStoredValue(
-    () => inCurrency(withKeys(stored?.items ?? [], lineName).map(asLine), stored?.currency_code ?? currency, "USD"),
-    stored,
-  );
-  const lines = useMemo(() => inCurrency(kept, "USD", currency), [kept, currency]);
-  return [lines, (lines: Line[]) => keep(inCurrency(lines, currency, "USD"))] as const;
-}
-
-/** The same figures. A line that stays as it is need not be drawn again. */
-const inCurrency = (lines: Line[], from: string, to: string) =>
-  lines.map(line => {
-    const unit_price_minor = sameFigure(line.unit_price_minor, from, to);
-    return unit_price_minor === line.unit_price_minor ? line : { ...line, unit_price_minor };
+  const [typed, setTyped] = useState(() => ({
+    currency,
+    lines: (stored?.items ?? []).map((item): Line => ({ ...item, key: newKey(), hs_code: item.hs_code ?? "" })),
+  }));
+  const repriced = (line: Line) => ({
+    ...line,
+    unit_price_minor: sameFigure(line.unit_price_minor, typed.currency, currency),
   });
+  const lines = typed.currency === currency ? typed.lines : typed.lines.map(repriced);
+  return [lines, (lines: Line[]) => setTyped({ currency, lines })] as const;
+}
 
 function ImportEditor(opened: Opened) {
   const { stored, currencies, rules } = opened;
   const toast = useToast();
-  const [supplier, setSupplier] = useStoredValue(opened.supplier, stored);
-  const [form, set] = useFieldsInCurrency(() => formOf(opened), "transport_freight_minor", stored);
+  const [supplier, setSupplier] = useState(opened.supplier);
+  const [form, set] = useFieldsInCurrency(() => formOf(opened), "transport_freight_minor");
   const currency = form.currency_code;
   const [lines, setLines] = useLines(stored, currency);
   const currency_decimals = currencies.find(({ code }) => code === currency)?.decimals ?? currencyDecimals(currency);
   const sheet = sheetOfImport({ ...form, currency_decimals }, lines, stored?.costs ?? []);
-  const products = useProducts(lines);
-  const columns = useMemo(() => lineColumns(currency, products), [currency, products]);
-  const free = useFreeLines({ title: "¿Importar a $0?", price: PRICE_HEADER, meant: "Está bien si es una muestra." });
-  const likely = useLikelyRate();
+  const columns = useMemo(() => lineColumns(currency), [currency]);
 
   async function save() {
     const empty = lines.find(line => line.qty_milli <= 0);
     if (empty) throw new Error(`Revisa la cantidad de “${empty.description}”.`);
-    await free.allow(lines.map(line => ({ ...line, discount_ppm: 0, taxable: true })));
-    const input = { ...form, supplier_uid: supplier?.uid, items: lines };
-    const { uid, number } = await likely.run(rate_confirmed =>
-      call("save_import", { input: { ...input, rate_confirmed }, uid: stored?.uid }, stored),
-    );
+    const { uid, number } = await call("save_import", {
+      input: { ...form, supplier_uid: supplier?.uid, items: lines },
+      uid: stored?.uid,
+    });
     toast(
       "success",
       stored ? `${number} actualizada.` : `${number} creada. Ahora agrega sus costos (flete, seguro, agente…).`,
@@ -227,10 +201,7 @@ function ImportEditor(opened: Opened) {
             columns={columns}
             lines={lines}
             onChange={setLines}
-            newLine={(product, text) => {
-              if (product) products.set(product.uid, product);
-              return newLine(product, text, rules);
-            }}
+            newLine={(product, text) => newLine(product, text, rules)}
           />
         </UnitCosts>
       </Card>
@@ -240,8 +211,6 @@ function ImportEditor(opened: Opened) {
         </Card>
         <Dates form={form} set={set} />
       </div>
-      {free.dialog}
-      {likely.dialog}
     </EditorPage>
   );
 }
@@ -279,7 +248,6 @@ function Logistics({ form, set, incoterms, stored }: PartProps) {
         {...field(form, set, "destination_port")}
       />
       <DateField
-        far
         label="Llegada estimada (ETA)"
         hint={stored?.eta && !form.eta && `Sin otra fecha, sigue siendo el ${formatDate(stored.eta)}.`}
         {...field(form, set, "eta")}
@@ -373,7 +341,6 @@ const Dates = ({ form, set }: Omit<PartProps, keyof Opened>) => (
     <div className="columns">
       <DateField label="Fecha de compra" optional max={todayIso()} {...field(form, set, "purchase_date")} />
       <DateField
-        far
         label={`Embarque (${TRANSPORTS[form.transport_mode].toLowerCase()})`}
         optional
         {...field(form, set, "shipment_date")}
@@ -390,40 +357,26 @@ const UnitCosts = ({ value, children }: { value: Map<number, number>; children: 
 );
 const UnitCost = ({ line }: { line: number }) => formatMoney(pesosOf(useContext(UnitCostsContext).get(line) ?? 0));
 
-const PRICE_HEADER = "Precio unit.";
-
-const lineColumns = (currency: string, products: Products): LineColumn<Line>[] => [
+const lineColumns = (currency: string): LineColumn<Line>[] => [
   {
     kind: "text",
     field: "description",
     header: "Producto",
-    hint: (line, change) => {
-      const choice = (
-        <ProductChoice
-          text={line.description}
-          onPick={product => {
-            products.set(product.uid, product);
-            change({ product_uid: product.uid, sku: product.sku, description: product.name });
-          }}
-        />
-      );
-      return line.product_uid ? (
-        <>
-          <MovedProduct arrives line={line} products={products}>
-            {choice}
-          </MovedProduct>
-          {line.sku}
-        </>
+    hint: (line, change) =>
+      line.product_uid ? (
+        line.sku
       ) : (
         <>
-          <span className="text-warning">Sin producto: no entrará a bodega.</span> {choice}
+          <span className="text-warning">Sin producto: no entrará a bodega.</span>{" "}
+          <ProductChoice
+            text={line.description}
+            onPick={({ uid, sku, name }) => change({ product_uid: uid, sku, description: name })}
+          />
         </>
-      );
-    },
-    onFinish: line => renamed(line, products, ({ sku }) => ({ sku })),
+      ),
   },
   { kind: "qty", field: "qty_milli", header: "Cantidad", wrong: line => line.qty_milli <= 0 },
-  { kind: "money", field: "unit_price_minor", header: PRICE_HEADER, currency },
+  { kind: "money", field: "unit_price_minor", header: "Precio unit.", currency },
   { kind: "qty", field: "weight_g", header: "Peso (kg)", placeholder: "—", optional: true },
   { kind: "percent", field: "duty_ppm", header: "Arancel", placeholder: "0", optional: true },
   { kind: "text", field: "hs_code", header: "Partida", placeholder: "—" },

@@ -32,36 +32,26 @@ import {
   Totals,
   useLoad,
 } from "../../ui";
-import { Description } from "../catalog/document-lines";
 import { pesosOf } from "../catalog/pricing";
 import { AttachmentsPanel } from "../documents/attach";
 import { CostsCard } from "./costs";
-import { CloseDialog, EtaDialog, RateDialog, ReceiveDialog, StageDialog, VoidDialog } from "./dialogs";
+import { CloseDialog, EtaDialog, ReceiveDialog, StageDialog, VoidDialog } from "./dialogs";
 import { type FolderProps, hasArrived, rateText, row, StageBadge, Warnings } from "./shared";
 import { Stepper } from "./stepper";
-import { BASES, isOpen, ROAD, reachedStages, SET_BY_HAND, STAGES, signed, TRANSPORTS } from "./terms";
+import { BASES, isOpen, SET_BY_HAND, STAGES, signed, TRANSPORTS } from "./terms";
 
 export default function FolderPage({ uid }: { uid: string }) {
   const folder = useLoad(() => call("import", { uid }), [uid]);
   return <Loaded from={folder}>{data => <Folder folder={data} onChange={folder.set} />}</Loaded>;
 }
 
-type Dialog = "eta" | "rate" | "receive" | "close" | "void" | { stage: ImportStage; late?: boolean };
+type Dialog = "eta" | "receive" | "close" | "void" | { stage: ImportStage };
 
 function Folder({ folder, onChange }: FolderProps) {
   const [dialog, setDialog] = useState<Dialog | null>(null);
   const { stage, has_estimates } = folder;
-  const { can } = useSession();
-  const edits = can("comex.editar");
+  const edits = useSession().can("comex.editar");
   const acts = edits && isOpen(stage);
-  const goesOn = hasArrived(folder) || ROAD.indexOf(stage) > ROAD.indexOf("pagada");
-  const unpaid = goesOn && !reachedStages(folder).has("pagada");
-  const marksPaid = unpaid && can("dinero.registrar");
-  const markPaid = () => setDialog({ stage: "pagada", late: true });
-  const pick = (stage: ImportStage) => {
-    if (stage === "pagada" && marksPaid) return markPaid;
-    return acts && folder.editable && SET_BY_HAND.includes(stage) ? () => setDialog({ stage }) : undefined;
-  };
   const inDialog = { folder, onChange, onClose: () => setDialog(null) };
   const editor: Path | false = acts && folder.editable && `/comex/importacion/${folder.uid}/editar`;
   const lines = folder.items.map((item, place) => ({ ...item, ...folder.calc.items[place]!, editor }));
@@ -83,16 +73,7 @@ function Folder({ folder, onChange }: FolderProps) {
           {has_estimates && isOpen(stage) && <Badge tone="warning">Con costos estimados</Badge>}
         </>
       }
-      actions={
-        <>
-          {marksPaid && (
-            <Button variant="secondary" onClick={markPaid}>
-              Pago al proveedor
-            </Button>
-          )}
-          {acts && <Actions folder={folder} open={setDialog} />}
-        </>
-      }
+      actions={acts && <Actions folder={folder} open={setDialog} />}
     >
       {stage === "anulada" && (
         <Notice tone="warning" title="Importación anulada">
@@ -108,21 +89,25 @@ function Folder({ folder, onChange }: FolderProps) {
           costo de la importación y se compara con lo estimado.
         </Notice>
       )}
-      <Stepper folder={folder} pick={pick} />
+      <Stepper folder={folder} onPick={acts && folder.editable ? stage => setDialog({ stage }) : undefined} />
       <div className="tiles">
-        <Figures folder={folder} onCorrect={acts ? () => setDialog("rate") : undefined} />
+        <Figures {...folder} />
         <ArrivalTile folder={folder} onEdit={acts && stage !== "recibida" ? () => setDialog("eta") : undefined} />
       </div>
+      {lines.some(isStockedApart) && (
+        <Notice tone="warning" title="El costo cambió después de recibir">
+          Tu stock entró con el costo del día en que llegó y este cambio no lo toca. Mira abajo con cuánto entró cada
+          producto y revisa sus precios de venta.
+        </Notice>
+      )}
       <Card
         flush
         title="Costo por producto"
         subtitle={
           "Cuánto te cuesta cada unidad puesta en tu bodega. " +
-          (lines.some(isStockedApart)
-            ? "Lo que recibiste quedó en stock con el costo de ese día."
-            : hasArrived(folder)
-              ? "Lo que ya recibiste cuesta lo mismo, también lo vendido."
-              : "Al recibir, entra a stock con este costo.")
+          (hasArrived(folder)
+            ? "Lo recibido ya está en stock con el costo de ese día."
+            : "Al recibir, entra a stock con este costo.")
         }
       >
         <Table className="comex-products" columns={COLUMNS} rows={lines} />
@@ -137,11 +122,10 @@ function Folder({ folder, onChange }: FolderProps) {
         <Aside {...folder} />
       </div>
       {dialog === "eta" && <EtaDialog {...inDialog} />}
-      {dialog === "rate" && <RateDialog {...inDialog} />}
       {dialog === "receive" && <ReceiveDialog {...inDialog} />}
       {dialog === "close" && <CloseDialog {...inDialog} />}
       {dialog === "void" && <VoidDialog {...inDialog} />}
-      {dialog && typeof dialog === "object" && <StageDialog {...inDialog} {...dialog} />}
+      {dialog && typeof dialog === "object" && <StageDialog {...inDialog} stage={dialog.stage} />}
     </RecordPage>
   );
 }
@@ -191,25 +175,10 @@ function Difference({ more }: { more: number }) {
   );
 }
 
-const Figures = ({
-  folder: { calc, stage, currency_code, rate_e6, estimated_landed_clp: estimate },
-  onCorrect,
-}: {
-  folder: ImportDetail;
-  onCorrect?(): void;
-}) => (
+const Figures = ({ calc, stage, currency_code, rate_e6, estimated_landed_clp: estimate }: ImportDetail) => (
   <>
     <StatTile
-      label={
-        <>
-          Mercadería
-          {currency_code !== "CLP" && onCorrect && (
-            <button type="button" className="link-button push" onClick={onCorrect}>
-              Corregir cambio
-            </button>
-          )}
-        </>
-      }
+      label="Mercadería"
       value={formatMoney(calc.fob_minor, currency_code)}
       hint={currency_code !== "CLP" && `${formatMoney(calc.fob_clp)} · cambio ${rateText(rate_e6)}`}
     />
@@ -251,7 +220,7 @@ function ArrivalTile({ folder, onEdit }: { folder: ImportDetail; onEdit?(): void
         <>
           {reception_date ? "Recibida" : "Llegada estimada"}
           {onEdit && (
-            <button type="button" className="link-button push" onClick={onEdit}>
+            <button type="button" className="comex-link push" onClick={onEdit}>
               {eta ? "Cambiar" : "Indicar"}
             </button>
           )}
@@ -278,23 +247,18 @@ function ArrivalTile({ folder, onEdit }: { folder: ImportDetail; onEdit?(): void
 
 type Costed = ImportLine & LandedCostLine & { editor: Path | false };
 
-const Product = ({ editor, ...line }: Costed) => {
-  const { product_uid, description, sku, hs_code, duty_ppm } = line;
-  return (
-    <>
-      <Description arrives line={line}>
-        {product_uid ? <Link to={`/inventario/producto/${product_uid}`}>{description}</Link> : description}
-      </Description>
-      <small className="muted">
-        {product_uid ? (
-          joined(" · ", sku, hs_code && `partida ${hs_code}`, duty_ppm !== null && `arancel ${formatPpm(duty_ppm, 2)}`)
-        ) : (
-          <>Sin producto: no entra a bodega. {editor && <Link to={editor}>Elegir producto</Link>}</>
-        )}
-      </small>
-    </>
-  );
-};
+const Product = ({ product_uid, description, sku, hs_code, duty_ppm, editor }: Costed) => (
+  <>
+    {product_uid ? <Link to={`/inventario/producto/${product_uid}`}>{description}</Link> : description}
+    <small className="muted">
+      {product_uid ? (
+        joined(" · ", sku, hs_code && `partida ${hs_code}`, duty_ppm !== null && `arancel ${formatPpm(duty_ppm, 2)}`)
+      ) : (
+        <>Sin producto: no entra a bodega. {editor && <Link to={editor}>Elegir producto</Link>}</>
+      )}
+    </small>
+  </>
+);
 
 /** It lies in stock at another cost than the import now comes to. */
 const isStockedApart = ({ stock_unit_cost_e4: stocked, unit_cost_e4 }: Costed) =>

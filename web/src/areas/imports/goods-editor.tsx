@@ -26,7 +26,7 @@ export function ProductChoice({ text, onPick }: { text: string; onPick(product: 
   };
   return (
     <>
-      <button type="button" className="link-button" onClick={writes(() => setOpen(true))}>
+      <button type="button" className="comex-link" onClick={writes(() => setOpen(true))}>
         Elegir producto
       </button>
       {open && (
@@ -46,7 +46,7 @@ export function GoodsEditor<Line extends Goods>({ newLine, ...props }: GoodsEdit
     const there = read && props.lines.find(line => line.product_uid === product?.uid);
     const line = there ? { ...there, qty_milli: there.qty_milli + 1000 } : newLine(product, text);
     props.onChange(there ? props.lines.map(old => (old === there ? line : old)) : [...props.lines, line]);
-    editor.current?.focus(line.key, "qty_milli", there ? there.qty_milli : 0, read);
+    editor.current?.focus(line.key, "qty_milli");
   }
   return (
     <LineEditor {...props} ref={editor} label="Productos" lineName={line => line.description} adder={picker}>

@@ -1,4 +1,4 @@
-import { atRate, formatPesos, MILLION, mulDiv, sum, sumOf, toClp } from "../../base";
+import { atRate, MILLION, mulDiv, sum, sumOf, toClp } from "../../base";
 import type {
   AllocationBasis,
   ImportCost,
@@ -117,8 +117,8 @@ function carriage(input: LandedCostInput, { notes, fob, none, weightsFor }: Retu
   const declared = (input.customs_freight_clp ?? -1) < 0 ? invoiced : input.customs_freight_clp!;
   if (declared !== invoiced) {
     notes.add(
-      `Valor aduanero con el flete del documento de transporte (${formatPesos(declared)}) en vez del de la factura ` +
-        `(${formatPesos(invoiced)}): la diferencia se suma a la mercadería, como hace Aduanas.`,
+      `Valor aduanero con el flete del documento de transporte ($${declared}) en vez del de la factura ` +
+        `($${invoiced}): la diferencia se suma a la mercadería, como hace Aduanas.`,
     );
   }
   const customs_freight = allocate(declared, invoiced > 0 ? freight : fob);

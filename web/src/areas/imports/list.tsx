@@ -84,11 +84,16 @@ function Arrival({ eta, eta_changes, eta_shift_days }: ImportSummary) {
   );
 }
 
-const Landed = ({ landed_clp, has_estimates }: ImportSummary) => (
-  <>
-    {formatMoney(landed_clp)} {has_estimates && <small className="muted">est.</small>}
-  </>
-);
+function Landed({ landed_total_clp, estimated_landed_clp }: ImportSummary) {
+  if (landed_total_clp !== null) return formatMoney(landed_total_clp);
+  return estimated_landed_clp === null ? (
+    "—"
+  ) : (
+    <>
+      {formatMoney(estimated_landed_clp)} <small className="muted">est.</small>
+    </>
+  );
+}
 
 const COLUMNS: Columns<ImportSummary> = [
   { key: "number", header: "Carpeta", width: "max-content", render: row => <span className="mono">{row.number}</span> },
@@ -107,7 +112,7 @@ const COLUMNS: Columns<ImportSummary> = [
     spare: true,
     width: "max-content",
     align: "right",
-    render: row => formatMoney(row.fob_minor, row.currency_code),
+    render: row => (row.fob_minor === null ? "—" : formatMoney(row.fob_minor, row.currency_code)),
   },
   { key: "landed", header: "En bodega", width: "max-content", align: "right", render: row => <Landed {...row} /> },
 ];

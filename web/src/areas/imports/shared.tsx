@@ -1,8 +1,8 @@
 import { Container, type LucideIcon, Package, Plane, Ship, Truck } from "lucide-react";
-import { useRef } from "react";
+import { useRef, useState } from "react";
 import { formatMoney, formatQty, localIso, mulDiv, sameFigure } from "../../base";
 import type { CurrencyRow, ImportCost, ImportDetail, ImportStage, TransportMode } from "../../base/api";
-import { backend, call, type Shown } from "../../core/backend";
+import { backend, call } from "../../core/backend";
 import { Badge, type Tone, useFields, useToast } from "../../ui";
 import type { Rules } from "./scenarios";
 import { STAGES } from "./terms";
@@ -39,23 +39,20 @@ export const Warnings = ({ notes }: { notes: readonly string[] }) =>
     </p>
   ));
 
-/** A form whose amount is kept to the cent, so that passing over CLP in the list of currencies loses none. */
+/** A form whose amount is kept as it was typed, so that passing over CLP in the list of currencies loses no cents. */
 export function useFieldsInCurrency<
   Key extends string,
   Form extends Record<Key, number | null> & { currency_code: string },
->(first: () => Form, key: Key, stored: Shown) {
-  const inCurrency = <Part extends Partial<Form>>(part: Part, from: string, to: string): Part => {
-    const amount: number | null | undefined = part[key];
-    return amount ? { ...part, [key]: sameFigure(amount, from, to) } : part;
+>(first: () => Form, key: Key) {
+  const [typed, change] = useFields(first);
+  const [typedIn, setTypedIn] = useState(typed.currency_code);
+  const amount: number | null = typed[key];
+  const form: Form = { ...typed, [key]: amount && sameFigure(amount, typedIn, typed.currency_code) };
+  const set = (part: Partial<Form>) => {
+    if (key in part) setTypedIn(part.currency_code ?? typed.currency_code);
+    change(part);
   };
-  const opened = () => {
-    const form = first();
-    return inCurrency(form, form.currency_code, "USD");
-  };
-  const [kept, change] = useFields(opened, stored);
-  const { currency_code } = kept;
-  const set = (part: Partial<Form>) => change(inCurrency(part, part.currency_code ?? currency_code, "USD"));
-  return [inCurrency(kept, "USD", currency_code), set] as const;
+  return [form, set] as const;
 }
 
 /** What a currency's rate becomes when it is chosen: what it had here before, or else what is known of it. */
@@ -93,8 +90,6 @@ export function readRules(): Rules {
 }
 
 export const hasArrived = ({ items }: ImportDetail) => items.some(item => item.received_milli > 0);
-
-export const owedOf = (cost: ImportCost) => (cost.payable_amount_minor ?? 0) - (cost.payable_paid_minor ?? 0);
 
 /** Where a folder's costs stand in the books and in the F29. */
 export function daysOf(costs: readonly ImportCost[]) {

@@ -1,39 +1,28 @@
 import { Check } from "lucide-react";
 import { formatDayMonth, localIso } from "../../base";
 import type { ImportDetail, ImportStage } from "../../base/api";
-import { ROAD, reachedStages, STAGES } from "./terms";
+import { ROAD, SET_BY_HAND, STAGES } from "./terms";
 
 function centre(step: HTMLElement | null) {
   const road = step?.parentElement;
-  if (!road) return;
-  const resized = new ResizeObserver(() => {
-    road.scrollLeft = step.offsetLeft - (road.clientWidth - step.offsetWidth) / 2;
-  });
-  resized.observe(road);
-  return () => resized.disconnect();
+  if (road) road.scrollLeft = step.offsetLeft - (road.clientWidth - step.offsetWidth) / 2;
 }
 
-interface StepperProps {
-  folder: ImportDetail;
-  /** What a click on the stage does, if anything. */
-  pick(stage: ImportStage): (() => void) | undefined;
-}
-
-/** The road of an import, with the day on which it reached each stage. One that it left out is not ticked. */
-export function Stepper({ folder, pick }: StepperProps) {
-  const reached = reachedStages(folder);
+/** The road of an import, with the day on which it reached each stage. */
+export function Stepper({ folder, onPick }: { folder: ImportDetail; onPick?(stage: ImportStage): void }) {
+  const current = ROAD.indexOf(folder.stage);
+  const reached = new Map(
+    folder.stage_history.map(change => [change.to_stage, formatDayMonth(localIso(new Date(change.changed_at)))]),
+  );
   return (
     <ol className="card stepper" aria-label="Etapas">
       {ROAD.map((stage, place) => {
-        const here = stage === folder.stage;
-        const since = reached.get(stage);
-        const passed = !here && !!since;
-        const onPick = here ? undefined : pick(stage);
+        const here = place === current;
         const step = (
           <>
-            <span className="step-mark">{passed ? <Check size={14} aria-hidden /> : place + 1}</span>
+            <span className="step-mark">{place < current ? <Check size={14} aria-hidden /> : place + 1}</span>
             {STAGES[stage].label}
-            <small className="muted">{since ? formatDayMonth(localIso(new Date(since))) : here && "Ahora"}</small>
+            <small className="muted">{reached.get(stage) ?? (here && "Ahora")}</small>
           </>
         );
         return (
@@ -42,10 +31,10 @@ export function Stepper({ folder, pick }: StepperProps) {
             ref={here ? centre : undefined}
             title={STAGES[stage].description}
             aria-current={here ? "step" : undefined}
-            className={passed ? "passed" : undefined}
+            className={place < current ? "passed" : undefined}
           >
-            {onPick ? (
-              <button type="button" onClick={onPick}>
+            {onPick && !here && SET_BY_HAND.includes(stage) ? (
+              <button type="button" onClick={() => onPick(stage)}>
                 {step}
               </button>
             ) : (

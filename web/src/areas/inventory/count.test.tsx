@@ -4,16 +4,12 @@ import { act } from "react";
 import { expect, test } from "vitest";
 import { addDays, formatDate, todayIso } from "../../base";
 import type { WarehouseStock } from "../../base/api";
-import { tellChangedElsewhere } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
-import { anyUnsaved } from "../../core/unsaved";
 import { click, draw, field, labelled, settle, type } from "../../ui/testing";
 import StockCountPage from "./count";
 
 const product = (name: string) =>
   ({ product: { uid: name, name, sku: `SKU-${name}`, unit: "un" }, on_hand_milli: 10_000 }) as WarehouseStock;
-
-const countedLater = ({ product }: WarehouseStock) => (product.name === "Clavo 1005" ? "2026-12-27" : null);
 
 async function countAThousand() {
   const shelf = Array.from({ length: 1000 }, (_, index) => product(`Clavo ${1000 + index}`));
@@ -23,9 +19,7 @@ async function countAThousand() {
     warehouse_stock: ({ date, query, stretch }) =>
       found(query)
         .slice(stretch?.from ?? 0, stretch ? stretch.from + stretch.count : undefined)
-        .map(stock =>
-          date! < todayIso() ? { ...stock, on_hand_milli: 11_000, counted_later: countedLater(stock) } : stock,
-        ),
+        .map(stock => (date! < todayIso() ? { ...stock, on_hand_milli: 11_000 } : stock)),
     count_goods: ({ query }) => found(query).length,
     adjust_stock: ({ input }) => ({ number: "AJU-000001", moved_lines: input.lines.length }),
   });
@@ -85,12 +79,9 @@ test("a count is compared with the stock of its day, also when the day is chosen
   const { saved } = await countAThousand();
   await type(counted("Clavo 1003"), "10");
   await type(counted("Clavo 1004"), "11");
-  await type(counted("Clavo 1005"), "7");
   await type(labelled("Fecha"), formatDate(addDays(todayIso(), -3)));
   await settle();
   expect(counted("Clavo 1003").closest("[role=row]")!.textContent).toContain("10 un −1");
-  expect(counted("Clavo 1005")).toBeNull();
-  expect(document.body.textContent).toContain("SKU-Clavo 1005 · vale el inventario del 27-12-2026");
   await click("Actualizar inventario completo");
   expect(saved()).toEqual(["Clavo 1003: 10"]);
 });
@@ -108,76 +99,4 @@ test("the system's stock is copied for products that nobody has looked at, and n
 
   await click("Limpiar");
   expect(counted("Clavo 1999").value).toBe("");
-});
-
-test("a stock that was only copied follows the day, and what was counted stays", async () => {
-  const { saved } = await countAThousand();
-  await type(counted("Clavo 1003"), "3");
-  await click("Copiar stock actual");
-  await type(labelled("Fecha"), formatDate(addDays(todayIso(), -3)));
-  await settle();
-  expect([counted("Clavo 1002").value, counted("Clavo 1003").value]).toEqual(["11", "3"]);
-  await click("Actualizar inventario completo");
-  expect(saved()).toEqual(["Clavo 1003: 3"]);
-});
-
-test("what moved while it was being counted is told before anything is saved, and every count stays", async () => {
-  const { shelf, saved } = await countAThousand();
-  const sell = (row: number, left: number) => {
-    shelf[row] = { ...shelf[row]!, on_hand_milli: left * 1000 }; // in another window
-  };
-  await type(counted("Clavo 1002"), "2");
-  await type(counted("Clavo 1003"), "9");
-  await type(counted("Clavo 1004"), "10"); // as many as there were
-  sell(3, 5);
-  sell(4, 8);
-  await click("Actualizar inventario completo");
-  await click("Actualizando"); // the second press of a double click
-  await settle(600);
-  expect(saved()).toEqual([]);
-  expect(document.body.textContent).toContain(
-    "El stock cambió mientras contabas: Clavo 1003, Clavo 1004. No se guardó",
-  );
-  const row = counted("Clavo 1003").closest("[role=row]")!;
-  expect(row.textContent).toContain("−5 mientras contabas: si contaste antes, son 45 un");
-  await type(counted("Clavo 1003"), "4");
-  sell(2, 6);
-  await act(async () => tellChangedElsewhere()); // the count is not one of what is left
-  await click("Actualizar inventario completo");
-  await settle(600);
-  expect(document.body.textContent).toContain("mientras contabas: Clavo 1002. No se guardó");
-  await click("Actualizar inventario completo");
-  expect(saved()).toEqual(["Clavo 1002: 2", "Clavo 1003: 4", "Clavo 1004: 10"]);
-  expect(row.textContent).not.toContain("mientras contabas");
-
-  await click("Actualizar inventario completo"); // what was settled is not asked about again
-  sell(4, 7);
-  await click("Actualizar inventario completo");
-  expect(document.body.textContent).not.toContain("cambió");
-});
-
-test("once an update has saved what differs, nothing is left to save", async () => {
-  await countAThousand();
-  await type(counted("Clavo 1002"), "10"); // as many as there were
-  expect(anyUnsaved()).toBe(true);
-  await type(counted("Clavo 1003"), "9");
-  await click("Actualizar stock");
-  expect(anyUnsaved()).toBe(false);
-  await act(async () => tellChangedElsewhere());
-  expect(anyUnsaved()).toBe(false);
-  await type(counted("Clavo 1004"), "9");
-  expect(anyUnsaved()).toBe(true);
-});
-
-test("a quantity that cannot be says so, and a count below the system's that a voided sale may explain", async () => {
-  const { shelf } = await countAThousand();
-  shelf[2]!.undone_later_milli = 4000;
-  await search("Clavo 1002");
-  const row = () => counted("Clavo 1002").closest("[role=row]")!.textContent;
-  await type(counted("Clavo 1002"), "-18,65");
-  expect(row()).toContain("Solo números, desde 0");
-  await type(counted("Clavo 1002"), "10");
-  expect(row()).not.toContain("anulada");
-  await type(counted("Clavo 1002"), "6");
-  expect(row()).toContain("incluye 4 de una venta anulada después: si ese día aún no volvían, súmalos");
 });

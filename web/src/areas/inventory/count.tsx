@@ -1,9 +1,9 @@
 import { Check } from "lucide-react";
-import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { counted, formatDate, formatInt, formatQty, parseQty, plainDecimal, todayIso } from "../../base";
 import type { WarehouseStock } from "../../base/api";
-import { BackendError, call } from "../../core/backend";
+import { call } from "../../core/backend";
 import { goToList } from "../../core/router";
 import {
   BackLink,
@@ -48,10 +48,7 @@ export default function StockCountPage() {
       <PageHeader
         above={<BackLink onClick={() => goToList("/inventario")}>Inventario</BackLink>}
         title="Realizar inventario"
-        subtitle={
-          "Anota lo que hay en bodega. Lo que cambie queda en el kárdex y en la auditoría. Nada se borra. " +
-          "Si después anotas compras o ventas de días anteriores, vale lo que contaste aquí."
-        }
+        subtitle="Anota lo que hay en bodega. Lo que cambie queda en el kárdex y en la auditoría. Nada se borra."
       />
       <div className="count-head">
         <SelectField
@@ -60,7 +57,12 @@ export default function StockCountPage() {
           onChange={uid => whenLeaving(() => setChosen(uid))}
           options={warehouseOptions(warehouses)}
         />
-        <DateField label="Fecha" hint={past && "También corrige lo de hoy."} value={date} onChange={setDate} />
+        <DateField
+          label="Fecha"
+          hint={past && "Se compara con lo que había al terminar ese día."}
+          value={date}
+          onChange={setDate}
+        />
         <TextArea
           label="Motivo"
           optional
@@ -89,43 +91,27 @@ interface Note {
   /** As it stood when it was noted, or as it was last updated here: what was counted is compared with this. */
   stock: WarehouseStock;
   text: string;
-  /** Nobody has counted it: the text is the stock itself. */
-  copied?: boolean;
   saved: boolean;
   /** It has been through an update of the whole inventory since it was typed. */
   reviewed: boolean;
-  /** What the stock moved while this was the count. */
-  moved?: { qty_milli: number; counted: number };
 }
 
 interface Row extends Note {
   uid: string;
-  /** Null while nothing readable is typed, and where a newer count holds. */
+  /** Null while nothing readable is typed. */
   counted: number | null;
   difference: number;
 }
 
 const LINES_PER_DOCUMENT = 500; // a first inventory has more
 
-const NAMED_AT_MOST = 5;
-
-function movedText(names: string[]) {
-  const more = names.length > NAMED_AT_MOST ? ` y ${names.length - NAMED_AT_MOST} más` : "";
-  const named = names.slice(0, NAMED_AT_MOST).join(", ") + more;
-  return `El stock cambió mientras contabas: ${named}. No se guardó nada: revisa esas filas y actualiza de nuevo.`;
-}
-
-/** An update has dealt with what is noted. */
-const isSettled = ({ difference, saved, reviewed }: Row) => difference === 0 && (saved || reviewed);
-const isWrong = ({ text, stock, counted }: Row) => text !== "" && !stock.counted_later && counted === null;
+const isWrong = (row: Row) => row.text !== "" && row.counted === null;
 
 function rowOf(note: Note): Row {
-  const counted = note.stock.counted_later ? null : parseQty(note.text);
+  const counted = parseQty(note.text);
   const difference = counted === null ? 0 : counted - note.stock.on_hand_milli;
   return { ...note, uid: note.stock.product.uid, counted, difference };
 }
-
-const stockText = ({ on_hand_milli }: WarehouseStock) => plainDecimal(Math.max(on_hand_milli, 0), 3);
 
 interface CountProps {
   warehouse: string;
@@ -150,69 +136,37 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
   const rows = Object.values(notes).map(rowOf);
   const noted = rows.filter(row => row.counted !== null).length;
   const changed = rows.filter(row => row.difference !== 0);
-  // What was counted as the system has it is work too, until an update has shown that nothing of it is to be saved.
-  const updated = rows.some(row => row.saved || row.reviewed);
-  const unsaved = changed.length > 0 || rows.some(row => isWrong(row) || (row.text !== "" && !updated));
+  const unsaved =
+    changed.length > 0 || rows.some(row => isWrong(row) || (row.text !== "" && !row.saved && !row.reviewed));
   useUnsaved(unsaved);
 
   // Another day had another stock. What was updated belongs to the day of its count.
   const ofDay = useLoad(
-    async () => ({
-      date,
-      all: rows.length > 0 ? await call("warehouse_stock", { warehouseUid: warehouse, date }) : [],
-    }),
+    async () => (rows.length > 0 ? call("warehouse_stock", { warehouseUid: warehouse, date }) : []),
     [date],
   );
-  const day = ofDay.data?.date;
-  const takeDay = useEffectEvent(() => {
-    const stocks = new Map(ofDay.data?.all.map(stock => [stock.product.uid, stock]));
+  useEffect(() => {
+    const stocks = new Map(ofDay.data?.map(stock => [stock.product.uid, stock]));
     setNotes(old =>
       Object.fromEntries(
-        Object.entries(old).flatMap(([uid, note]) => {
-          const stock = stocks.get(uid) ?? note.stock;
-          const text = note.copied ? stockText(stock) : note.text;
-          return note.saved ? [] : [[uid, { ...note, stock, text, reviewed: false, moved: undefined }]];
-        }),
+        Object.entries(old).flatMap(([uid, note]) =>
+          note.saved ? [] : [[uid, { ...note, stock: stocks.get(uid) ?? note.stock, reviewed: false }]],
+        ),
       ),
     );
-  });
-  // Not what another window moves on the same day: only the user knows whether he has counted that.
-  useEffect(() => takeDay(), [day]);
+  }, [ofDay.data]);
 
-  /** What was sold or bought meanwhile may have been counted or not: only the user knows, so nothing is saved. */
-  const compare = async (rows: Row[]) => {
-    const stocks = await call("warehouse_stock", { warehouseUid: warehouse, date });
-    const there = new Map(stocks.map(stock => [stock.product.uid, stock]));
-    const moved = rows.flatMap(({ uid, stock: seen, counted }) => {
-      const stock = there.get(uid) ?? seen;
-      const qty_milli = stock.on_hand_milli - seen.on_hand_milli;
-      return qty_milli === 0 ? [] : [{ uid, stock, moved: { qty_milli, counted: counted! } }];
-    });
-    if (moved.length === 0) return;
-    setNotes(old => ({
-      ...old,
-      ...Object.fromEntries(moved.map(({ uid, ...now }) => [uid, { ...old[uid]!, ...now }])),
-    }));
-    throw new BackendError("cambiado", movedText(moved.map(({ stock }) => stock.product.name)));
-  };
   const update = useAction(async (rows: Row[]) => {
-    await compare(rows);
-    const changed = rows.filter(row => row.difference !== 0);
-    if (changed.length === 0) toast("success", "Todo coincide con el sistema: no hubo nada que actualizar.");
-    for (let first = 0; first < changed.length; first += LINES_PER_DOCUMENT) {
-      const part = changed.slice(first, first + LINES_PER_DOCUMENT);
-      const lines = part.map(row => ({
-        product_uid: row.uid,
-        qty_milli: row.counted!,
-        seen_milli: row.stock.on_hand_milli,
-      }));
+    for (let first = 0; first < rows.length; first += LINES_PER_DOCUMENT) {
+      const part = rows.slice(first, first + LINES_PER_DOCUMENT);
+      const lines = part.map(row => ({ product_uid: row.uid, qty_milli: row.counted! }));
       const { number, moved_lines } = await call("adjust_stock", {
         input: { warehouse_uid: warehouse, date, kind: "conteo", reason, lines },
       });
       setNotes(old => {
         const now = part.map(({ uid, stock, counted }) => [
           uid,
-          { ...old[uid], stock: { ...stock, on_hand_milli: counted }, saved: true, moved: undefined },
+          { ...old[uid], stock: { ...stock, on_hand_milli: counted }, saved: true },
         ]);
         return { ...old, ...Object.fromEntries(now) };
       });
@@ -223,26 +177,30 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
     changeAll({ reviewed: true });
     if (rows.some(isWrong))
       toast("danger", "Hay cantidades con letras o símbolos: escribe solo números (ej. 12 o 2,5).");
-    else if (noted) update.run(rows.filter(row => row.counted !== null && !isSettled(row)));
-    else toast("success", "Anota primero el inventario de al menos un producto.");
+    else if (changed.length) update.run(changed);
+    else
+      toast(
+        "success",
+        noted
+          ? "Todo coincide con el sistema: no hubo nada que actualizar."
+          : "Anota primero el inventario de al menos un producto.",
+      );
   };
 
-  const note = (stocks: WarehouseStock[], textOf: (old: string, stock: WarehouseStock) => string, copying = false) =>
+  const note = (stocks: WarehouseStock[], textOf: (old: string, stock: WarehouseStock) => string) =>
     setNotes(old => {
       const now = stocks.map(stock => {
         const { uid } = stock.product;
         const before = old[uid];
         const text = textOf(before?.text ?? "", stock);
-        const fresh = !before?.text && { stock, moved: undefined };
-        const copied = copying && (!before?.text || before.copied);
-        return [uid, { saved: false, ...before, ...fresh, text, copied, reviewed: false }];
+        return [uid, { saved: false, ...before, ...(!before?.text && { stock }), text, reviewed: false }];
       });
       return { ...old, ...Object.fromEntries(now) };
     });
   const copy = useAction(
     async () => {
       const all = await call("warehouse_stock", { warehouseUid: warehouse, date });
-      note(all, (text, stock) => text || stockText(stock), true);
+      note(all, (text, { on_hand_milli }) => text || plainDecimal(Math.max(on_hand_milli, 0), 3));
       toast("info", "Copiamos el stock del sistema en «Inventario». Cambia solo lo que no calce con lo que contaste.");
     },
     { errorAsToast: true },
@@ -251,7 +209,6 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
     const found = await call("warehouse_stock", { warehouseUid: warehouse, date, query: code });
     const stock = found.find(({ product }) => product.sku.toLowerCase() === code.toLowerCase());
     if (!stock) throw new Error(`No hay ningún producto con el código ${code} en esta bodega.`);
-    if (stock.counted_later) throw new Error(`${stock.product.name}: ${countedLater(stock.counted_later)}.`);
     let oneMore = 0;
     const addOne = (text: string) => {
       oneMore = (parseQty(text) ?? 0) + 1000;
@@ -263,7 +220,7 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
   };
   const place = useRef<HTMLDivElement>(null);
   useCodes(place, readCode);
-  const clear = () => changeAll({ text: "", copied: false });
+  const clear = () => changeAll({ text: "" });
   return {
     ...{ place, past, noteOf, noted, changed: changed.length, unsaved, note, copy, clear, updateAll },
     update: { ...update, busy: update.busy || !ofDay.answered, error: update.error ?? ofDay.error },
@@ -272,30 +229,6 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
 
 type Counting = ReturnType<typeof useCount>;
 
-const countedLater = (date: string) => `vale el inventario del ${formatDate(date)}`;
-
-/** What came to pass since and changes what a count means. */
-function Since({ row: { stock, text, moved, difference }, past }: { row: Row; past: boolean }) {
-  const { counted_later, undone_later_milli: undone } = stock;
-  if (moved && text) {
-    const before = moved.counted + moved.qty_milli;
-    return (
-      <span className="text-warning">
-        {" · "}
-        <Moved qty_milli={moved.qty_milli} /> mientras contabas
-        {!past && before >= 0 && `: si contaste antes, son ${formatQty(before)}`}
-      </span>
-    );
-  }
-  if (counted_later) return <span className="text-warning"> · {countedLater(counted_later)}</span>;
-  if (!undone || difference >= 0) return null;
-  return (
-    <span className="text-warning">
-      {" · "}incluye {formatQty(undone)} de una venta anulada después: si ese día aún no volvían, súmalos
-    </span>
-  );
-}
-
 const copyLabel = (past: boolean) => (past ? "Copiar stock de ese día" : "Copiar stock actual");
 
 const columnsFor = ({ past, note, update }: Counting): Columns<Row> => [
@@ -303,17 +236,7 @@ const columnsFor = ({ past, note, update }: Counting): Columns<Row> => [
     key: "product",
     header: "Producto",
     width: "minmax(12rem, 1fr)",
-    render: row => (
-      <TwoLines
-        main={row.stock.product.name}
-        sub={
-          <>
-            {row.stock.product.sku}
-            <Since row={row} past={past} />
-          </>
-        }
-      />
-    ),
+    render: ({ stock: { product } }) => <TwoLines main={product.name} sub={product.sku} />,
   },
   {
     key: "stock",
@@ -326,18 +249,17 @@ const columnsFor = ({ past, note, update }: Counting): Columns<Row> => [
     key: "counted",
     header: "Inventario",
     width: "8.5rem",
-    render: row =>
-      !row.stock.counted_later && (
-        <TextField
-          aria-label={`Inventario de ${row.stock.product.name}`}
-          className={classes("number-field", isWrong(row) && "wrong")}
-          inputMode="decimal"
-          placeholder="—"
-          value={row.text}
-          onChange={text => note([row.stock], () => text)}
-          onKeyDown={goToNextRow}
-        />
-      ),
+    render: row => (
+      <TextField
+        aria-label={`Inventario de ${row.stock.product.name}`}
+        className={classes("number-field", isWrong(row) && "wrong")}
+        inputMode="decimal"
+        placeholder="—"
+        value={row.text}
+        onChange={text => note([row.stock], () => text)}
+        onKeyDown={goToNextRow}
+      />
+    ),
   },
   {
     key: "now",
@@ -457,9 +379,7 @@ const Finish = ({ place, past, total, noted, changed, update, updateAll }: Count
   </div>
 );
 
-function StockAfter({ row }: { row: Row }) {
-  const { counted, difference, stock } = row;
-  if (isWrong(row)) return <span className="text-danger">Solo números, desde 0</span>;
+function StockAfter({ row: { counted, difference, stock } }: { row: Row }) {
   if (counted === null) return "—";
 
   return (
@@ -473,8 +393,7 @@ function StockAfter({ row }: { row: Row }) {
 function goToNextRow(event: KeyboardEvent<HTMLInputElement>) {
   if (event.key !== "Enter") return;
   event.preventDefault();
-  const fields = [...event.currentTarget.closest("[role=grid]")!.querySelectorAll("input")];
-  const next = fields[fields.indexOf(event.currentTarget) + 1];
+  const next = event.currentTarget.closest("[role=row]")?.nextElementSibling?.querySelector("input");
   next?.focus();
   next?.select();
 }

@@ -1,10 +1,9 @@
 import { ArrowLeftRight } from "lucide-react";
-import { useState } from "react";
 import { formatDate } from "../../base";
-import type { MovedGoods, StockDocument } from "../../base/api";
+import type { StockDocument } from "../../base/api";
 import { call } from "../../core/backend";
-import { type Columns, DataTable, EmptyState, LimitNote, Loaded, Modal, useLoad } from "../../ui";
-import { Moved, StockDocumentBadge } from "./labels";
+import { type Columns, DataTable, EmptyState, LimitNote, Loaded, useLoad } from "../../ui";
+import { StockDocumentBadge } from "./labels";
 
 const COLUMNS: Columns<StockDocument> = [
   { key: "number", header: "Número", width: "8rem", render: row => <span className="mono">{row.number}</span> },
@@ -20,40 +19,7 @@ const COLUMNS: Columns<StockDocument> = [
   { key: "by", header: "Por", width: "9rem", render: row => row.created_by ?? "—" },
 ];
 
-const GOODS: Columns<MovedGoods> = [
-  { key: "name", header: "Producto", width: "minmax(10rem, 1fr)", render: row => row.name },
-  {
-    key: "quantity",
-    header: "Cantidad",
-    width: "8rem",
-    align: "right",
-    render: row => (
-      <>
-        <Moved qty_milli={row.qty_milli} /> {row.unit}
-      </>
-    ),
-  },
-];
-
-function GoodsDialog({ document, onClose }: { document: StockDocument; onClose(): void }) {
-  const { uid, number, date, description } = document;
-  const goods = useLoad(() => call("stock_document_goods", { uid }), [uid]);
-  return (
-    <Modal title={number} onClose={onClose}>
-      <div className="stack">
-        <p className="muted">
-          {formatDate(date)} · {description}
-        </p>
-        <Loaded from={goods}>
-          {rows => <DataTable label="Productos" columns={GOODS} rows={rows} rowKey={row => rows.indexOf(row)} />}
-        </Loaded>
-      </div>
-    </Modal>
-  );
-}
-
 export default function StockDocuments() {
-  const [open, setOpen] = useState<StockDocument>();
   const documents = useLoad(() => call("stock_documents"), []);
   return (
     <Loaded from={documents}>
@@ -65,7 +31,6 @@ export default function StockDocuments() {
             columns={COLUMNS}
             rows={rows}
             rowKey={row => row.uid}
-            onOpen={row => setOpen(row)}
             empty={
               <EmptyState
                 icon={ArrowLeftRight}
@@ -74,7 +39,6 @@ export default function StockDocuments() {
               />
             }
           />
-          {open && <GoodsDialog document={open} onClose={() => setOpen(undefined)} />}
         </>
       )}
     </Loaded>

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from "react";
-import { counted, formatMoney, formatQty, joined, mulDiv, netFromGross, type Some, sumOf, todayIso } from "../../base";
+import { counted, formatMoney, formatQty, joined, mulDiv, type Some, sumOf, todayIso } from "../../base";
 import type { SupplierSummary, WarehouseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { recordPath } from "../../core/paths";
@@ -8,6 +8,7 @@ import { useSession } from "../../core/session";
 import {
   Button,
   Card,
+  Checkbox,
   DateField,
   EditorPage,
   field,
@@ -18,9 +19,7 @@ import {
   useFields,
   useToast,
 } from "../../ui";
-import { CostsWithVat, netNote } from "../catalog/cost-field";
-import { pesosOf } from "../catalog/pricing";
-import { costHeader } from "../documents/kinds";
+import { netFromGross, pesosOf } from "../catalog/pricing";
 import { SupplierPicker } from "../suppliers/supplier-picker";
 import { type StockLine, StockLines, stockIn, useStockLines, useWarehouses, warehouseOptions } from "./stock-lines";
 
@@ -46,15 +45,15 @@ const subtotal = (line: EntryLine, costing: Costing) =>
 
 function costHint(line: EntryLine, costing: Costing) {
   const cost = netCost(line, costing);
+  if (cost === null) return "vacío: usa el costo actual";
   const before = average(line, costing);
-  if (cost === null) return before ? "vacío: usa el costo actual" : "vacío: valdrá el de la próxima compra";
   const on_hand = Math.max(stockIn(line, costing.warehouse)?.on_hand_milli ?? 0, 0);
   const arriving = line.qty_milli ?? 0;
   const after = on_hand ? Math.round((on_hand * before + arriving * cost) / (on_hand + arriving)) : cost;
-  const moves = line.stock && arriving > 0 && before > 0 && after !== before;
+  const moves = line.stock && arriving > 0 && after !== before;
   return joined(
     " · ",
-    costing.withTax && netNote(cost),
+    costing.withTax && `${formatMoney(cost)} neto`,
     moves && `promedio ${formatMoney(before)} → ${formatMoney(after)}`,
   );
 }
@@ -76,12 +75,11 @@ const columnsFor = (costing: Costing, costs: boolean): Some<LineColumn<EntryLine
   costs && {
     kind: "money",
     field: "cost_minor",
-    header: costHeader(costing.withTax, true),
+    header: `Costo unitario ${costing.withTax ? "(con IVA)" : "(neto)"}`,
     width: "12rem",
     optional: true,
     finishes: true,
-    placeholder: line =>
-      line.stock && average(line, costing) ? `${formatMoney(average(line, costing))} (actual)` : undefined,
+    placeholder: line => (line.stock ? `${formatMoney(average(line, costing))} (actual)` : undefined),
     hint: line => costHint(line, costing),
   },
   costs && {
@@ -185,7 +183,7 @@ export default function StockEntryPage() {
       <Card
         flush
         title="Productos que llegaron"
-        actions={costs && <CostsWithVat {...field(form, change, "withTax")} />}
+        actions={costs && <Checkbox label="Los costos incluyen IVA" {...field(form, change, "withTax")} />}
       >
         <StockLines
           label="Productos que llegaron"

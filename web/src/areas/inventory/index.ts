@@ -1,6 +1,5 @@
 import { Boxes } from "lucide-react";
 import type { Area } from "../../core/area";
-import { call } from "../../core/backend";
 import { onDemand } from "../../core/on-demand";
 
 export default {
@@ -41,7 +40,6 @@ export default {
       right: "inventario.ajustar",
     },
   ],
-  ahead: { right: "inventario.ver", read: () => call("inventory_overview", { stretch: { from: 0, count: 1 } }) },
   screens: {
     inventario: {
       tabs: [

@@ -1,5 +1,5 @@
 import { AlertTriangle, Boxes, CircleOff, Clock, TrendingUp, Wallet } from "lucide-react";
-import { counted, formatInt, formatMoney, formatQty, joined } from "../../base";
+import { counted, formatInt, formatMoney, formatQty } from "../../base";
 import type { InventoryOverview, StockCounts, StockRow, StockStatus } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
@@ -170,11 +170,7 @@ function Tiles({ overview, status, show }: TilesProps) {
           value={formatMoney(cost)}
           icon={Wallet}
           onClick={() => show(null)}
-          hint={joined(
-            ", ",
-            `Stock × costo · ${counted(products.with_stock, "producto", "productos")} con stock`,
-            products.without_cost > 0 && `${formatInt(products.without_cost)} sin costo`,
-          )}
+          hint={`Stock × costo · ${counted(products.with_stock, "producto", "productos")} con stock`}
         />
       )}
       <StatTile
@@ -183,13 +179,11 @@ function Tiles({ overview, status, show }: TilesProps) {
         tone="success"
         icon={TrendingUp}
         onClick={() => show(null)}
-        hint={joined(
-          " · ",
-          "A precio de venta sin IVA",
-          products.without_price > 0
-            ? `${counted(products.without_price, "producto", "productos")} sin precio`
-            : cost > 0 && products.without_cost === 0 && `ganarías ${formatMoney(sale - cost)}`,
-        )}
+        hint={
+          cost > 0
+            ? `A precio de venta sin IVA · ganarías ${formatMoney(sale - cost)}`
+            : "Stock × precio de venta, sin IVA"
+        }
       />
       {tile("sin_stock", "Sin stock", "danger", CircleOff)}
       {tile("riesgo_quiebre", "Riesgo de quiebre", "warning", AlertTriangle, "Se acaba antes de reponer")}

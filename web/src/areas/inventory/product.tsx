@@ -49,8 +49,7 @@ export default function ProductStockPage({ uid }: { uid: string }) {
             " · ",
             product.sku,
             `stock total ${formatQty(product.on_hand_milli)} ${product.unit}`,
-            can("costos.ver") &&
-              (product.cost_e4 ? `costo promedio ${formatMoney(pesosOf(product.cost_e4))}` : "sin costo"),
+            can("costos.ver") && `costo promedio ${formatMoney(pesosOf(product.cost_e4))}`,
           )}
           actions={
             product.kind === "producto" &&
@@ -84,10 +83,7 @@ export default function ProductStockPage({ uid }: { uid: string }) {
             flush
             className="kardex"
             title="Kárdex"
-            subtitle={
-              limitText(kardex, 300) ||
-              "Del más reciente al más antiguo. Un documento anulado aparece solo si contaste antes de que volviera."
-            }
+            subtitle={limitText(kardex, 300) || "Todos los movimientos del producto, del más reciente al más antiguo."}
             actions={
               by_warehouse.length > 1 && (
                 <SelectField

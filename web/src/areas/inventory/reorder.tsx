@@ -1,7 +1,8 @@
+import { useState } from "react";
 import type { ProductInventory, ProductSummary, ReorderView } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { type NumberFieldProps, QtyField, SettingsSection, useStoredValue, useToast, WholeField } from "../../ui";
+import { type NumberFieldProps, QtyField, SettingsSection, useToast, WholeField } from "../../ui";
 
 const DaysField = (props: NumberFieldProps) => <WholeField suffix="días" {...props} />;
 
@@ -14,11 +15,11 @@ interface ReorderSettingsProps {
 export function ReorderSettings({ product, settings, onSaved }: ReorderSettingsProps) {
   const toast = useToast();
   const disabled = !useSession().can("inventario.ajustar");
-  const [min, setMin] = useStoredValue(product.min_milli || null, settings);
-  const [lead, setLead] = useStoredValue<number | null>(settings.lead_time_days, settings);
-  const [safety, setSafety] = useStoredValue<number | null>(settings.safety_days, settings);
-  const [target, setTarget] = useStoredValue<number | null>(settings.target_coverage_days, settings);
-  const [excess, setExcess] = useStoredValue<number | null>(settings.excess_coverage_days, settings);
+  const [min, setMin] = useState(product.min_milli || null);
+  const [lead, setLead] = useState<number | null>(settings.lead_time_days);
+  const [safety, setSafety] = useState<number | null>(settings.safety_days);
+  const [target, setTarget] = useState<number | null>(settings.target_coverage_days);
+  const [excess, setExcess] = useState<number | null>(settings.excess_coverage_days);
 
   const save = async () => {
     const input = {
@@ -28,7 +29,7 @@ export function ReorderSettings({ product, settings, onSaved }: ReorderSettingsP
       target_coverage_days: target ?? 0,
       excess_coverage_days: excess || 1,
     };
-    onSaved(await call("update_reorder_settings", { uid: product.uid, input }, settings));
+    onSaved(await call("update_reorder_settings", { uid: product.uid, input }));
     toast("success", "Parámetros guardados.");
   };
   return (

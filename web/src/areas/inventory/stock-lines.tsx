@@ -1,8 +1,7 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
-import { flushSync } from "react-dom";
+import { type ReactNode, useRef, useState } from "react";
 import { formatQty, newKey, type Some } from "../../base";
 import type { AwaitedGoods, ProductSummary, WarehouseBalance, WarehouseSummary } from "../../base/api";
-import { call, SAVED_ELSEWHERE } from "../../core/backend";
+import { call } from "../../core/backend";
 import {
   completeLine,
   type LineColumn,
@@ -24,15 +23,8 @@ export interface StockLine {
   awaited?: AwaitedGoods[];
 }
 
-/** Without an answer the line says "…" and can be saved all the same. */
-const readStock = ({ uid }: ProductSummary) =>
-  call("product_inventory", { uid, warehouseUid: null }).then(
-    ({ by_warehouse: stock, awaited }) => ({ stock, awaited }),
-    () => ({}),
-  );
-
 /**
- * The lines of a document that moves stock: goods only, each product once unless it came at two costs.
+ * The lines of a document that moves stock: goods only, each product once.
  * `onlyProducts` answers a text that is no product.
  */
 export function useStockLines<Line extends StockLine>(blank: Omit<Line, "key" | "product" | "stock" | "awaited">) {
@@ -45,25 +37,16 @@ export function useStockLines<Line extends StockLine>(blank: Omit<Line, "key" | 
     if (product.kind === "servicio") return toast("info", `${product.name} es un servicio: no lleva stock.`);
     const listed = lines.find(line => line.product.uid === product.uid);
     const key = listed?.key ?? newKey();
-    editor.current?.focus(key, "qty_milli", listed?.qty_milli, read);
+    editor.current?.focus(key, "qty_milli");
     const oneMore = (line: Line) => ({ ...line, qty_milli: (line.qty_milli ?? 0) + 1000 });
     if (listed && read) setLines(lines => lines.map(line => (line.key === key ? oneMore(line) : line)));
     if (listed) return;
     setLines(lines => [...lines, { ...blank, key, product, ...(read && { qty_milli: 1000 }) } as Line]);
-    readStock(product).then(now => completeLine<Line>(setLines, key, () => now as Partial<Line>));
-  };
-
-  const readAgain = useEffectEvent(async () => {
-    const now = new Map(
-      await Promise.all(lines.map(async ({ key, product }) => [key, await readStock(product)] as const)),
+    call("product_inventory", { uid: product.uid, warehouseUid: null }).then(
+      ({ by_warehouse: stock, awaited }) => completeLine<Line>(setLines, key, line => ({ ...line, stock, awaited })),
+      () => {}, // the line says "…" and can be saved all the same
     );
-    flushSync(() => setLines(lines => lines.map(line => ({ ...line, ...now.get(line.key) }))));
-  });
-  useEffect(() => {
-    const read = () => void readAgain();
-    addEventListener(SAVED_ELSEWHERE, read);
-    return () => removeEventListener(SAVED_ELSEWHERE, read);
-  }, []);
+  };
   return { editor, picker, lines, setLines, add };
 }
 

@@ -1,6 +1,6 @@
 import { Plus } from "lucide-react";
 import { useState } from "react";
-import { counted, formatMoney, joined, newest } from "../../base";
+import { counted, formatMoney, joined } from "../../base";
 import type { WarehouseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -16,7 +16,6 @@ import {
   TwoLines,
   useAction,
   useLoad,
-  useStoredValue,
   useToast,
 } from "../../ui";
 
@@ -61,7 +60,7 @@ export default function Warehouses() {
       {promoting && <MakeDefault warehouse={promoting} onClose={() => setPromoting(null)} onSaved={warehouses.set} />}
       {editing && (
         <WarehouseName
-          warehouse={editing === "new" ? undefined : newest(warehouses.data ?? [], editing, "uid")}
+          warehouse={editing === "new" ? undefined : editing}
           onClose={() => setEditing(null)}
           onSaved={list => {
             warehouses.set(list);
@@ -130,11 +129,10 @@ interface DialogProps {
   onClose(): void;
 }
 
-function MakeDefault({ warehouse, onSaved, onClose }: DialogProps & { warehouse: WarehouseSummary }) {
-  const { uid, name } = warehouse;
+function MakeDefault({ warehouse: { uid, name }, onSaved, onClose }: DialogProps & { warehouse: WarehouseSummary }) {
   const toast = useToast();
   const save = async () => {
-    onSaved(await call("set_default_warehouse", { uid }, warehouse));
+    onSaved(await call("set_default_warehouse", { uid }));
     toast("success", `${name} es ahora la bodega principal.`);
     onClose();
   };
@@ -148,11 +146,11 @@ function MakeDefault({ warehouse, onSaved, onClose }: DialogProps & { warehouse:
 
 function WarehouseName({ warehouse, onSaved, onClose }: DialogProps & { warehouse?: WarehouseSummary }) {
   const toast = useToast();
-  const [name, setName] = useStoredValue(warehouse?.name ?? "", warehouse);
+  const [name, setName] = useState(warehouse?.name ?? "");
   const save = async () => {
     onSaved(
       warehouse
-        ? await call("rename_warehouse", { uid: warehouse.uid, name }, warehouse)
+        ? await call("rename_warehouse", { uid: warehouse.uid, name })
         : await call("create_warehouse", { name }),
     );
     toast("success", warehouse ? "Bodega renombrada." : "Bodega creada.");
@@ -183,7 +181,7 @@ function StockRules() {
   const settings = useLoad(() => call("inventory_settings"), []);
   const save = useAction(
     async (allow_negative: boolean) =>
-      settings.set(await call("update_inventory_settings", { settings: { allow_negative } }, null)),
+      settings.set(await call("update_inventory_settings", { settings: { allow_negative } })),
     { done: "Regla de stock guardada.", errorAsToast: true },
   );
   if (!settings.data) return null;

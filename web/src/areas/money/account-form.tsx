@@ -1,7 +1,8 @@
+import { useState } from "react";
 import { todayIso } from "../../base";
 import type { AccountKind, MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
-import { DateField, FormDialog, MoneyField, SelectField, TextField, useStoredValue, useToast } from "../../ui";
+import { DateField, FormDialog, MoneyField, SelectField, TextField, useToast } from "../../ui";
 import { ACCOUNT_KINDS } from "./accounts";
 
 interface AccountFormProps {
@@ -15,13 +16,12 @@ const KINDS = Object.entries(ACCOUNT_KINDS).map(([value, { label }]) => ({ value
 
 export function AccountForm({ account, onSaved, onClose }: AccountFormProps) {
   const toast = useToast();
-  const [chosen, setKind] = useStoredValue(account?.kind ?? null, account);
-  const [name, setName] = useStoredValue(account?.name ?? "", account);
-  const kind = chosen ?? (/caja|efectivo/i.test(name) ? "caja" : "banco");
-  const [bank, setBank] = useStoredValue(account?.bank_name ?? "", account);
-  const [label, setLabel] = useStoredValue(account?.account_label ?? "", account);
-  const [opening, setOpening] = useStoredValue<number | null>(account?.opening_minor ?? 0, account);
-  const [openingDate, setOpeningDate] = useStoredValue<string | null>(account?.opening_date ?? todayIso(), account);
+  const [kind, setKind] = useState(account?.kind ?? "banco");
+  const [name, setName] = useState(account?.name ?? "");
+  const [bank, setBank] = useState(account?.bank_name ?? "");
+  const [label, setLabel] = useState(account?.account_label ?? "");
+  const [opening, setOpening] = useState<number | null>(account?.opening_minor ?? 0);
+  const [openingDate, setOpeningDate] = useState<string | null>(account?.opening_date ?? todayIso());
 
   const save = async () => {
     const input = {
@@ -34,7 +34,7 @@ export function AccountForm({ account, onSaved, onClose }: AccountFormProps) {
     };
     onSaved(
       account
-        ? await call("update_money_account", { uid: account.uid, input }, account)
+        ? await call("update_money_account", { uid: account.uid, input })
         : await call("create_money_account", { input }),
     );
     toast("success", account ? "Cuenta actualizada." : `Cuenta “${name.trim()}” creada.`);

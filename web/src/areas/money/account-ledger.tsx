@@ -1,27 +1,13 @@
 import { Archive, ArrowLeftRight, Pencil } from "lucide-react";
-import { useState } from "react";
 import { formatDate, formatMoney, joined } from "../../base";
 import type { LedgerEntry, MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { Link, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
-import {
-  Button,
-  classes,
-  Drawer,
-  FormDialog,
-  LimitNote,
-  Loaded,
-  Totals,
-  useAction,
-  useFirst,
-  useLoad,
-  useToast,
-} from "../../ui";
-import { closedNote } from "../business/reason-to-void";
-import { ACCOUNT_KINDS, accountName, balanceText, isOutside, isOverdrawn } from "./accounts";
-import { Flow, paymentDay } from "./amounts";
+import { Button, classes, Drawer, LimitNote, Loaded, Totals, useAction, useFirst, useLoad } from "../../ui";
+import { ACCOUNT_KINDS, accountName } from "./accounts";
+import { Flow } from "./amounts";
 
 interface AccountLedgerProps {
   account: MoneyAccount;
@@ -33,15 +19,12 @@ interface AccountLedgerProps {
 
 export function AccountLedger({ account, last, onChange, onClose }: AccountLedgerProps) {
   const { can } = useSession();
-  const ledger = useLoad(
-    () => call("account_ledger", { uid: account.uid }),
-    [account.uid, account.balance_minor, account.later_minor],
-  );
+  const ledger = useLoad(() => call("account_ledger", { uid: account.uid }), [account.uid, account.balance_minor]);
   const balance = {
     label: "Saldo actual",
-    value: balanceText(account),
+    value: formatMoney(account.balance_minor),
     strong: true,
-    tone: isOverdrawn(account) ? ("danger" as const) : undefined,
+    tone: account.balance_minor < 0 ? ("danger" as const) : undefined,
   };
   return (
     <Drawer
@@ -49,9 +32,9 @@ export function AccountLedger({ account, last, onChange, onClose }: AccountLedge
       title={accountName(account)}
       subtitle={joined(
         " · ",
-        isOutside(account) ? "Fuera del negocio" : ACCOUNT_KINDS[account.kind].label,
+        ACCOUNT_KINDS[account.kind].label,
         account.bank_name,
-        isOutside(account) ? balanceText(account) : `saldo ${formatMoney(account.balance_minor)}`,
+        `saldo ${formatMoney(account.balance_minor)}`,
       )}
       footer={
         can("dinero.registrar") &&
@@ -68,21 +51,13 @@ export function AccountLedger({ account, last, onChange, onClose }: AccountLedge
                 value: formatMoney(account.opening_minor),
               },
               balance,
-              account.later_minor !== 0 && {
-                label: "Con fecha posterior a hoy: cuenta desde ese día",
-                value: <Flow amount={account.later_minor} />,
-              },
             ]}
           />
         </div>
         <LimitNote rows={ledger.data ?? []} newest={500} />
         <Loaded from={ledger}>
           {entries =>
-            entries.length === 0 ? (
-              <p className="muted">Sin movimientos todavía.</p>
-            ) : (
-              <Entries entries={entries} onChange={onChange} />
-            )
+            entries.length === 0 ? <p className="muted">Sin movimientos todavía.</p> : <Entries entries={entries} />
           }
         </Loaded>
       </div>
@@ -97,73 +72,33 @@ const KIND_LABELS: Record<LedgerEntry["kind"], string> = {
   traspaso_salida: "Traspaso",
 };
 
-type Changing = Pick<AccountLedgerProps, "onChange">;
-
-function Entries({ entries, onChange }: Changing & { entries: LedgerEntry[] }) {
-  const { can } = useSession();
+function Entries({ entries }: { entries: LedgerEntry[] }) {
   const [shown, more] = useFirst(entries, 50);
   return (
     <div>
-      {can("dinero.registrar") && entries.some(entry => entry.link) && (
-        <p className="small muted">Un cobro o un pago se anula en su documento: ábrelo desde aquí.</p>
-      )}
       {shown.map((entry, index) => (
-        <Entry key={entry.transfer_uid ?? index} entry={entry} onChange={onChange} />
+        <Entry key={index} entry={entry} />
       ))}
       {more}
     </div>
   );
 }
 
-function Entry({ entry, onChange }: Changing & { entry: LedgerEntry }) {
-  const { can } = useSession();
-  const { amount_minor: amount, document, transfer_uid } = entry;
+function Entry({ entry }: { entry: LedgerEntry }) {
+  const { amount_minor: amount, document } = entry;
   const voided = entry.status === "anulado";
   return (
     <div className={classes("list-row", "ledger-entry", voided && "voided")}>
       <span className="two-lines grow">
         <span>{entry.link ? <Link to={linkPath(entry.link)}>{entry.detail}</Link> : entry.detail}</span>
         <small className="muted">
-          {voided ? formatDate(entry.date) : paymentDay(entry.date)} · {KIND_LABELS[entry.kind]}
-          {document === "Traspaso" ? voided && " · deshecho" : joined(" · ", ` ${document}`, voided && "anulado")}
+          {formatDate(entry.date)} · {KIND_LABELS[entry.kind]}
+          {document !== "Traspaso" && ` ${document}`}
+          {voided && " · anulado"}
         </small>
       </span>
-      {transfer_uid && can("dinero.registrar") && (
-        <UndoTransfer uid={transfer_uid} date={entry.date} amount={Math.abs(amount)} onChange={onChange} />
-      )}
       <Flow amount={amount} />
     </div>
-  );
-}
-
-function UndoTransfer({ uid, date, amount, onChange }: Changing & { uid: string; date: string; amount: number }) {
-  const toast = useToast();
-  const [open, setOpen] = useState(false);
-  const undo = async () => {
-    const closed = await closedNote([date]);
-    onChange(await call("undo_transfer", { uid }));
-    toast("success", joined(" ", "Traspaso deshecho.", closed));
-    setOpen(false);
-  };
-  return (
-    <>
-      <Button size="sm" variant="ghost" onClick={() => setOpen(true)}>
-        Deshacer
-      </Button>
-      {open && (
-        <FormDialog
-          size="sm"
-          danger
-          title="Deshacer el traspaso"
-          action="Deshacer"
-          onSave={undo}
-          onClose={() => setOpen(false)}
-        >
-          {formatMoney(amount)} vuelven a la cuenta de donde salieron, con la misma fecha. Si solo estaba mal anotado,
-          regístralo después como fue.
-        </FormDialog>
-      )}
-    </>
   );
 }
 

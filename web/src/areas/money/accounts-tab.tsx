@@ -1,6 +1,6 @@
 import { Plus, Wallet } from "lucide-react";
 import { useState } from "react";
-import { formatMoney, joined, parseDate, sumOf, todayIso } from "../../base";
+import { formatMoney, joined, sumOf } from "../../base";
 import type { MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
@@ -8,8 +8,7 @@ import { useSession } from "../../core/session";
 import { Badge, Button, Checkbox, classes, EmptyState, Loaded, useLoad } from "../../ui";
 import { AccountForm } from "./account-form";
 import { AccountLedger } from "./account-ledger";
-import { ACCOUNT_KINDS, activeAccounts, balanceText, isOutside, isOverdrawn, ownAccounts } from "./accounts";
-import { laterText } from "./amounts";
+import { ACCOUNT_KINDS, activeAccounts, isOutside, ownAccounts } from "./accounts";
 import { TransferDialog } from "./transfer-dialog";
 import "./money.css";
 
@@ -31,13 +30,8 @@ function AccountList({ accounts, onChange }: AccountListProps) {
   const [withArchived, setWithArchived] = useState(false);
   const active = activeAccounts(accounts);
   const archived = accounts.length - active.length;
-  const shown = withArchived ? accounts : active;
   const open = accounts.find(account => account.uid === query.cuenta);
-  const close = () =>
-    setQuery({
-      ...{ cuenta: null, editar: null, nueva: null },
-      ...{ traspaso: null, entra: null, propia: null, monto: null, parte: null, nota: null, fecha: null },
-    });
+  const close = () => setQuery({ cuenta: null, editar: null, nueva: null, traspaso: null });
   const add = can("dinero.registrar") && (
     <Button variant="secondary" icon={Plus} onClick={() => setQuery({ nueva: "1" })}>
       Nueva cuenta
@@ -69,7 +63,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
             <span className="push">{add}</span>
           </div>
           <div className="account-cards">
-            {[...shown.filter(account => !isOutside(account)), ...shown.filter(isOutside)].map(account => (
+            {(withArchived ? accounts : active).map(account => (
               <AccountCard key={account.uid} account={account} onOpen={() => setQuery({ cuenta: account.uid })} />
             ))}
           </div>
@@ -87,18 +81,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
         <AccountForm account={open} onSaved={onChange} onClose={() => setQuery({ nueva: null, editar: null })} />
       )}
       {query.traspaso && (
-        <TransferDialog
-          accounts={active}
-          outside={query.traspaso}
-          incoming={!!query.entra}
-          own={query.propia}
-          amount={Number(query.monto) || null}
-          party={query.parte}
-          note={query.nota ?? ""}
-          date={parseDate(query.fecha ?? "") ?? todayIso()}
-          onSaved={onChange}
-          onClose={close}
-        />
+        <TransferDialog accounts={active} outside={query.traspaso} onSaved={onChange} onClose={close} />
       )}
     </>
   );
@@ -119,10 +102,12 @@ function AccountCard({ account, onOpen }: { account: MoneyAccount; onOpen(): voi
         <small className="muted breaks">
           {isOutside(account)
             ? "Fuera del negocio: no suma en el total"
-            : joined(" · ", label, account.bank_name, account.account_label, laterText(account.later_minor))}
+            : joined(" · ", label, account.bank_name, account.account_label)}
         </small>
       </span>
-      <span className={classes("account-balance", isOverdrawn(account) && "text-danger")}>{balanceText(account)}</span>
+      <span className={classes("account-balance", account.balance_minor < 0 && "text-danger")}>
+        {formatMoney(account.balance_minor)}
+      </span>
     </button>
   );
 }

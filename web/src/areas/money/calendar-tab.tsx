@@ -17,13 +17,11 @@ import {
   useFirst,
   useLoad,
 } from "../../ui";
-import { Flow, useLeftOut } from "./amounts";
-import { NotePayment } from "./write-button";
+import { Flow, LEFT_OUT } from "./amounts";
 
 const KINDS: Record<CalendarKind, { text: string; tone: Tone; sign: 1 | -1 }> = {
   cobro: { text: "Te pagan", tone: "success", sign: 1 },
   pago: { text: "Pagas", tone: "neutral", sign: -1 },
-  sueldos_e_impuestos: { text: "Pagas", tone: "neutral", sign: -1 },
   ingreso_recurrente: { text: "Ingreso recurrente", tone: "info", sign: 1 },
   egreso_recurrente: { text: "Pago recurrente", tone: "warning", sign: -1 },
 };
@@ -45,13 +43,10 @@ export default function CalendarTab() {
         )}
       </div>
       <p className="muted">
-        Lo que ya está anotado hasta el {formatDayOfMonth(addDays(todayIso(), Number(days)))}. {useLeftOut()}
+        Lo que ya está anotado hasta el {formatDayOfMonth(addDays(todayIso(), Number(days)))}. {LEFT_OUT}
       </p>
       <Loaded from={calendar}>{items => <Days items={items} />}</Loaded>
-      <p className="muted small">
-        Los pagos recurrentes dejan de aparecer cuando registras el gasto de ese período; los sueldos, Previred y el
-        F29, cuando anotas su pago. Si no acostumbras anotarlos, se van 60 días después de su fecha.
-      </p>
+      <p className="muted small">Los pagos recurrentes dejan de aparecer cuando registras el gasto de ese período.</p>
     </>
   );
 }
@@ -95,9 +90,6 @@ function Day({ day, items }: { day: string; items: CalendarItem[] }) {
                 sub={overdue ? `${party} · venció ${formatDate(date)}` : party}
               />
             </span>
-            {kind === "sueldos_e_impuestos" && (
-              <NotePayment to="Sueldos e impuestos" amount={amount_minor} note={label} />
-            )}
             <Flow amount={KINDS[kind].sign * amount_minor} />
           </Row>
         ))}

@@ -31,30 +31,6 @@ export default {
       path: "/dinero?tab=cuentas&traspaso=1",
       right: "dinero.registrar",
     },
-    {
-      title: "Retirar o aportar dinero como dueño",
-      words: "retiro sacar plata poner aporte dueña sueldo empresarial tarjeta personal",
-      path: "/dinero?tab=cuentas&traspaso=Retiros%20del%20dueño",
-      right: "dinero.registrar",
-    },
-    {
-      title: "Anotar el pago de sueldos, Previred o el F29",
-      words: "pagar impuestos iva imposiciones cotizaciones remuneraciones liquidacion tesoreria sii",
-      path: "/dinero?tab=cuentas&traspaso=Sueldos%20e%20impuestos",
-      right: "dinero.registrar",
-    },
-    {
-      title: "Anotar un préstamo que recibí",
-      words: "prestamos credito deuda banco recibir",
-      path: "/dinero?tab=cuentas&traspaso=Préstamos%20recibidos&entra=1",
-      right: "dinero.registrar",
-    },
-    {
-      title: "Pagar la cuota de un préstamo",
-      words: "prestamos credito deuda banco devolver cuotas",
-      path: "/dinero?tab=cuentas&traspaso=Préstamos%20recibidos",
-      right: "dinero.registrar",
-    },
   ],
   screens: {
     dinero: {
@@ -70,7 +46,7 @@ export default {
           value: "cuentas",
           order: 20,
           label: "Cuentas",
-          words: "caja banco efectivo saldo traspasos arqueo contar cuadrar cuadratura",
+          words: "caja banco efectivo saldo traspasos",
           Content: onDemand(() => import("./accounts-tab")),
           Actions: onDemand(async () => ({ default: (await buttons()).TransferButton })),
         },
@@ -85,7 +61,7 @@ export default {
           value: "por_pagar",
           order: 50,
           label: { term: "por_pagar" },
-          words: "por pagar proveedores deudas facturas tarjeta",
+          words: "por pagar proveedores deudas facturas",
           Content: onDemand(async () => ({ default: (await openItems()).Payables })),
         },
         {

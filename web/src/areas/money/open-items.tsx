@@ -1,13 +1,11 @@
 import { CheckCircle2 } from "lucide-react";
-import { formatDate, formatMoney, joined } from "../../base";
+import { formatDate, formatMoney } from "../../base";
 import type { DueKind, DueRow, MoneyOverview } from "../../base/api";
 import { useMayOpen } from "../../core/area";
 import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { navigate } from "../../core/router";
 import { Badge, type Column, DataTable, EmptyState, Loaded, useLoad } from "../../ui";
-import { paidTooMuch } from "./accounts";
-import { owedBesides } from "./amounts";
 import { dueText } from "./due";
 
 const TEXTS = {
@@ -23,7 +21,7 @@ const TEXTS = {
     party: "A quién",
     total: "Total por pagar",
     hint: "Para pagar, abre el documento o el gasto.",
-    empty: { title: "Sin compras ni gastos por pagar", text: "Los que queden sin pagar aparecen aquí." },
+    empty: { title: "No debes nada", text: "Las compras y gastos sin pagar aparecen aquí." },
   },
 };
 
@@ -40,15 +38,7 @@ function OpenItemList({ kind, overview }: { kind: DueKind; overview: MoneyOvervi
   const texts = TEXTS[kind];
   const side = kind === "cobro" ? "receivable" : "payable";
   const [rows, overdue] = [overview[`${side}s`], overview[`${side}_overdue_minor`]];
-  const besides = joined(" y ", kind === "pago" && owedBesides(overview), paidTooMuch(overview.accounts, kind));
-  if (rows.length === 0) {
-    const text = joined(
-      " ",
-      texts.empty.text,
-      besides && `Aparte, ${kind === "pago" ? "debes" : "te deben"} ${besides}.`,
-    );
-    return <EmptyState icon={CheckCircle2} {...texts.empty} text={text} />;
-  }
+  if (rows.length === 0) return <EmptyState icon={CheckCircle2} {...texts.empty} />;
 
   const opens = rows.some(row => mayOpen(row.link));
   const term = (row: DueRow) => {
@@ -87,7 +77,6 @@ function OpenItemList({ kind, overview }: { kind: DueKind; overview: MoneyOvervi
             Atrasado: <strong>{formatMoney(overdue)}</strong>
           </span>
         )}
-        {besides && <span>Aparte, {besides}</span>}
         {opens && <small className="muted push">{texts.hint}</small>}
       </div>
       <DataTable

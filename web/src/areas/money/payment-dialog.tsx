@@ -1,8 +1,7 @@
 import { useState } from "react";
-import { formatMoney, joined, todayIso } from "../../base";
-import { FormDialog, MoneyField, useToast } from "../../ui";
-import { closedNote } from "../business/reason-to-void";
-import { type PaidWith, PaymentFields, paidOn, USUAL_PAYMENT } from "./payment-fields";
+import { formatMoney, todayIso } from "../../base";
+import { DateField, FormDialog, MoneyField, useToast } from "../../ui";
+import { PaymentFields, USUAL_PAYMENT } from "./payment-fields";
 
 /** As every command that pays takes it. */
 export interface Payment {
@@ -10,8 +9,6 @@ export interface Payment {
   method: string;
   date: string;
   accountUid: string | null;
-  /** The balance that was shown: if it is another by now, nothing is paid. */
-  seenMinor: number;
 }
 
 interface PaymentDialogProps {
@@ -19,22 +16,17 @@ interface PaymentDialogProps {
   due: number;
   /** The number of the sale that is being paid; left out, the business is the one that pays. */
   sale?: string;
-  /** What was paid too much before, and is still with the one who is paid. */
-  beyond?: number;
-  /** The account that is proposed, and why. */
-  from?: { account: string; reason: string };
   /** Records the payment and answers what to tell about it. */
   onPay(payment: Payment): Promise<string>;
   onClose(): void;
 }
 
 /** Money for an open balance, whole or in part. */
-export function PaymentDialog({ title, due, sale, beyond = 0, from, onPay, onClose }: PaymentDialogProps) {
+export function PaymentDialog({ title, due, sale, onPay, onClose }: PaymentDialogProps) {
   const toast = useToast();
-  const [typed, setAmount] = useState<number | null>();
-  const amount = typed === undefined ? due : typed;
-  const [paid, setPaid] = useState<PaidWith>({ ...USUAL_PAYMENT, account: from?.account ?? null });
-  const date = paidOn(paid, todayIso());
+  const [amount, setAmount] = useState<number | null>(due);
+  const [paid, setPaid] = useState(USUAL_PAYMENT);
+  const [date, setDate] = useState<string | null>(todayIso());
 
   return (
     <FormDialog
@@ -44,15 +36,10 @@ export function PaymentDialog({ title, due, sale, beyond = 0, from, onPay, onClo
       disabled={!amount || !date}
       onClose={onClose}
       onSave={async () => {
-        const note = await closedNote([date]);
-        const told = await onPay({
-          amountMinor: amount!,
-          method: paid.method,
-          date: date!,
-          accountUid: paid.account,
-          seenMinor: due,
-        });
-        toast("success", joined(" ", told, note));
+        toast(
+          "success",
+          await onPay({ amountMinor: amount!, method: paid.method, date: date!, accountUid: paid.account }),
+        );
         onClose();
       }}
     >
@@ -67,14 +54,6 @@ export function PaymentDialog({ title, due, sale, beyond = 0, from, onPay, onClo
           Saldo pendiente <strong className="push">{formatMoney(due)}</strong>
         </div>
       )}
-      {from && <p>{from.reason}</p>}
-      {beyond > 0 && (
-        <p>
-          {sale ? "Te pagó " : "Le pagaste "}
-          <strong>{formatMoney(beyond)}</strong> de más: si se descuentan de aquí, anota primero esa parte con la cuenta
-          «{sale ? "Pagos de más de clientes" : "Pagos de más a proveedores"}».
-        </p>
-      )}
       <div className="columns">
         <MoneyField
           label={sale ? "Monto recibido" : "Monto"}
@@ -83,7 +62,9 @@ export function PaymentDialog({ title, due, sale, beyond = 0, from, onPay, onClo
           onChange={setAmount}
           autoFocus
         />
-        <PaymentFields incoming={!!sale} value={paid} onChange={setPaid} date={date} />
+        <PaymentFields incoming={!!sale} value={paid} onChange={setPaid} date={date}>
+          <DateField label="Fecha" value={date} onChange={setDate} />
+        </PaymentFields>
       </div>
     </FormDialog>
   );

@@ -1,51 +1,33 @@
+import type { ReactNode } from "react";
 import { formatDate } from "../../base";
 import type { MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { DateField, SelectField, useLoad } from "../../ui";
-import {
-  accountName,
-  accountOption,
-  accountOutside,
-  activeAccounts,
-  allAccounts,
-  automaticAccount,
-  FIRST_ACCOUNT,
-  isCash,
-  isOutside,
-  isOwners,
-  mayPay,
-  ownAccounts,
-  PAYMENT_METHODS,
-} from "./accounts";
+import { SelectField, useLoad } from "../../ui";
+import { accountName, activeAccounts, automaticAccount, FIRST_ACCOUNT, isCash, PAYMENT_METHODS } from "./accounts";
 
 export interface PaidWith {
   method: string;
-  /** The uid of the chosen account, or the name of one outside the business; null leaves the choice to the program. */
+  /** The uid of the chosen account; null leaves the choice to the program. */
   account: string | null;
-  /** The day; undefined until it is typed, while the one that the form proposes counts. */
-  paidOn?: string | null;
 }
-
-export const paidOn = (paid: PaidWith, proposed: string | null) => (paid.paidOn === undefined ? proposed : paid.paidOn);
 
 export const USUAL_PAYMENT: PaidWith = { method: "Transferencia", account: null };
 
 interface PaymentFieldsProps {
   value: PaidWith;
   onChange(value: PaidWith): void;
-  /** The proposed day. */
+  /** The day of the payment. */
   date: string | null;
-  dateHint?: string | false;
   /** The money comes in. */
   incoming?: boolean;
+  /** Stands between the two fields. */
+  children?: ReactNode;
 }
 
-/** How, when and through which account a payment is made. A method that was agreed and is not offered stays one. */
-export function PaymentFields({ dateHint, ...props }: PaymentFieldsProps) {
+/** How a payment is made, and through which account. A method that was agreed and is not offered stays a choice. */
+export function PaymentFields({ children, ...props }: PaymentFieldsProps) {
   const { value, onChange } = props;
-  const date = paidOn(value, props.date);
-  const byCheque = value.method === "Cheque";
   return (
     <>
       <SelectField
@@ -54,13 +36,8 @@ export function PaymentFields({ dateHint, ...props }: PaymentFieldsProps) {
         value={value.method}
         onChange={method => onChange({ ...value, method })}
       />
-      <DateField
-        label={byCheque ? "Fecha del cheque" : "Fecha del pago"}
-        hint={byCheque ? "El dinero cuenta desde ese día." : dateHint}
-        value={date}
-        onChange={paidOn => onChange({ ...value, paidOn })}
-      />
-      {useSession().can("dinero.ver") && <AccountField {...props} date={date} />}
+      {children}
+      {useSession().can("dinero.ver") && <AccountField {...props} />}
     </>
   );
 }
@@ -76,46 +53,30 @@ export function openingHint(account: MoneyAccount | undefined, date: string | nu
   );
 }
 
-const OWN_CARD = "¿Es tuya? Elige «Retiros del dueño».";
-
 /** Also names the only one, so that nobody takes it for another. */
-function AccountField({ value, onChange, date, incoming }: PaymentFieldsProps) {
-  const { method, account } = value;
+function AccountField({ value: { method, account }, onChange, date, incoming }: PaymentFieldsProps) {
   const all = useLoad(() => call("money_accounts", {}), []).data;
   if (!all) return null;
-  const accounts = allAccounts(activeAccounts(all));
+  const accounts = activeAccounts(all);
   const fitting = automaticAccount(accounts, method);
   const automatic = fitting ?? FIRST_ACCOUNT;
-  const chosen = account ? (accounts.find(each => each.uid === account) ?? accountOutside(accounts, account)) : null;
-  const only = ownAccounts(accounts).length <= 1;
-  const byCard = !account && !incoming && /tarjeta/i.test(method);
-  const cashIntoBank = !account && incoming && automatic.kind !== "caja" && isCash(method);
+  const taken = account ? accounts.find(each => each.uid === account) : fitting;
+  const only = accounts.length <= 1;
   const intoTill = !account && automatic.kind === "caja" && !isCash(method);
-  const remark =
-    openingHint(chosen ?? fitting, date, incoming) ||
-    (cashIntoBank && (
-      <span className="text-warning">
-        No tienes una cuenta de tipo Caja: el efectivo quedaría en {automatic.name}. Créala en Dinero → Cuentas.
-      </span>
-    )) ||
-    (intoTill &&
-      !byCard &&
-      "Para que no se mezcle con el efectivo, crea antes tu cuenta del banco en Dinero → Cuentas.");
   return (
-    <>
-      <SelectField
-        label={incoming ? "Entra a la cuenta" : "Sale de la cuenta"}
-        hint={!remark && byCard && OWN_CARD}
-        value={chosen?.uid ?? ""}
-        onChange={uid => onChange({ ...value, account: uid || null })}
-        options={[
-          { value: "", label: only ? accountName(automatic) : `Automática (${automatic.name})` },
-          ...accounts
-            .filter(each => (isOutside(each) ? mayPay(each, incoming) : !only))
-            .map(each => accountOption(each, accountName(each) + (!incoming && isOwners(each) ? " (tu tarjeta)" : ""))),
-        ]}
-      />
-      {remark && <small className="wide muted">{remark}</small>}
-    </>
+    <SelectField
+      label={incoming ? "Entra a la cuenta" : "Sale de la cuenta"}
+      hint={
+        intoTill
+          ? "Para que no se mezcle con el efectivo, crea antes tu cuenta del banco en Dinero → Cuentas."
+          : openingHint(taken, date, incoming)
+      }
+      value={account ?? ""}
+      onChange={uid => onChange({ method, account: uid || null })}
+      options={[
+        { value: "", label: only ? accountName(automatic) : `Automática (${automatic.name})` },
+        ...(only ? [] : accounts.map(account => ({ value: account.uid, label: accountName(account) }))),
+      ]}
+    />
   );
 }

@@ -16,7 +16,7 @@ import {
   WholeField,
 } from "../../ui";
 import { FREQUENCIES } from "./schedules";
-import { WagesNotice } from "./wages-notice";
+import { isWages, WagesNotice } from "./wages-notice";
 
 interface RecurringFormProps {
   /** Left out for a new one. */
@@ -56,11 +56,11 @@ const inputOf = (form: Form) => ({
 
 export function RecurringForm({ item, onSaved, onClose }: RecurringFormProps) {
   const toast = useToast();
-  const [form, set] = useFields(() => formOf(item), item);
+  const [form, set] = useFields(() => formOf(item));
   const out = form.direction === "egreso";
 
   async function save() {
-    onSaved(await call("save_recurring", { input: { id: item?.id, ...inputOf(form) } }, item));
+    onSaved(await call("save_recurring", { input: { id: item?.id, ...inputOf(form) } }));
     toast("success", "Recurrente guardado.");
     onClose();
   }
@@ -83,7 +83,6 @@ export function RecurringForm({ item, onSaved, onClose }: RecurringFormProps) {
       />
       <div className="columns">
         <MoneyField
-          key={form.direction} // so that its hint has its own lines
           label="Monto"
           hint={out ? undefined : "Se cuenta como por recibir hasta su fecha, también si ya te lo pagaron."}
           {...field(form, set, "amount_minor")}
@@ -123,7 +122,7 @@ function Category({ form, set, item }: PartProps & { item?: RecurringItem }) {
         value={String(form.category_id ?? "")}
         onChange={id => set({ category_id: id ? Number(id) : null })}
       />
-      <WagesNotice category={categories.find(({ id }) => id === form.category_id)} />
+      {isWages(categories.find(({ id }) => id === form.category_id)) && <WagesNotice />}
     </>
   );
 }
@@ -143,8 +142,8 @@ const Schedule = ({ form, set }: PartProps) => (
       )}
     </div>
     <div className="columns">
-      <DateField far label="Desde" {...field(form, set, "starts_on")} />
-      <DateField far label="Hasta" optional {...field(form, set, "ends_on")} />
+      <DateField label="Desde" {...field(form, set, "starts_on")} />
+      <DateField label="Hasta" optional {...field(form, set, "ends_on")} />
     </div>
   </>
 );

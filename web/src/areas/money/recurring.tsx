@@ -1,6 +1,6 @@
 import { Pencil, Repeat } from "lucide-react";
 import { useState } from "react";
-import { formatMoney, joined, newest } from "../../base";
+import { formatMoney, joined } from "../../base";
 import type { RecurringItem } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
@@ -41,7 +41,7 @@ export default function Recurring({ changed }: { changed(): void }) {
       </p>
       <Loaded from={items}>{all => (all.length === 0 ? empty : <Schedules items={all} onEdit={setEditing} />)}</Loaded>
       {can("dinero.registrar") && (editing || query.nuevo) && (
-        <RecurringForm item={editing && newest(items.data ?? [], editing, "id")} onSaved={saved} onClose={close} />
+        <RecurringForm item={editing} onSaved={saved} onClose={close} />
       )}
     </>
   );

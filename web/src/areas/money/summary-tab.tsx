@@ -1,23 +1,13 @@
 import { ArrowDownLeft, ArrowUpRight, CalendarClock, Wallet } from "lucide-react";
-import {
-  addDays,
-  counted,
-  daysBetween,
-  formatDate,
-  formatDayMonth,
-  formatDayOfMonth,
-  formatMoney,
-  joined,
-} from "../../base";
+import { addDays, counted, daysBetween, formatDate, formatDayMonth, formatDayOfMonth, formatMoney } from "../../base";
 import type { AgingBuckets, MoneyOverview, ProjectionWeek } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
 import { navigate } from "../../core/router";
 import { BarChart, Button, Card, type Column, Loaded, Meter, Notice, StatTile, TwoLines, useLoad } from "../../ui";
-import { accountName, isOverdrawn, ownAccounts, paidTooMuch } from "./accounts";
-import { allOwed, Balance, Flow, laterText, owedBesides, useLeftOut } from "./amounts";
+import { accountName, ownAccounts } from "./accounts";
+import { Balance, Flow, LEFT_OUT } from "./amounts";
 import { DAYS_AHEAD } from "./schedules";
-import { WriteButton } from "./write-button";
 
 const toTab = (tab: string) => () => navigate(`/dinero?tab=${tab}`, true);
 const redBelowZero = (amount: number) => (amount < 0 ? "danger" : undefined);
@@ -29,25 +19,14 @@ export default function SummaryTab() {
       {data => (
         <>
           <Tiles {...data} />
-          <BelowZero {...data} />
           <Shortfall {...data} />
           <div className="with-side">
             <Projection weeks={data.projection} />
             <AccountBalances {...data} />
           </div>
           <div className="columns">
-            <Aging
-              title="Te deben, por antigüedad"
-              buckets={data.receivable_aging}
-              total={data.receivable_minor}
-              besides={paidTooMuch(data.accounts, "cobro") || ""}
-            />
-            <Aging
-              title="Debes, por antigüedad"
-              buckets={data.payable_aging}
-              total={data.payable_minor}
-              besides={joined(" y ", owedBesides(data), paidTooMuch(data.accounts, "pago"))}
-            />
+            <Aging title="Te deben, por antigüedad" buckets={data.receivable_aging} total={data.receivable_minor} />
+            <Aging title="Debes, por antigüedad" buckets={data.payable_aging} total={data.payable_minor} />
           </div>
         </>
       )}
@@ -57,7 +36,6 @@ export default function SummaryTab() {
 
 function Tiles(overview: MoneyOverview) {
   const { term } = usePrefs();
-  const leftOut = useLeftOut();
   const owed = (tab: "por_cobrar" | "por_pagar", total: number, overdue: number) => ({
     label: term(tab),
     value: formatMoney(total),
@@ -65,10 +43,6 @@ function Tiles(overview: MoneyOverview) {
     hint: overdue > 0 ? `${formatMoney(overdue)} ${term("vencido").toLowerCase()}` : "Todo al día",
     onClick: toTab(tab),
   });
-  const debts = owed("por_pagar", overview.payable_minor, overview.payable_overdue_minor);
-  const credits = owed("por_cobrar", overview.receivable_minor, overview.receivable_overdue_minor);
-  const all = allOwed(overview, overview.payable_overdue_minor > 0 && debts.hint);
-  const [owedToo, owingToo] = [paidTooMuch(overview.accounts, "cobro"), paidTooMuch(overview.accounts, "pago")];
   return (
     <div className="tiles">
       <StatTile
@@ -76,24 +50,14 @@ function Tiles(overview: MoneyOverview) {
         label={term("disponible")}
         value={formatMoney(overview.cash_minor)}
         tone={redBelowZero(overview.cash_minor)}
-        hint={joined(
-          " · ",
-          counted(ownAccounts(overview.accounts).length, "cuenta", "cuentas"),
-          laterText(overview.later_minor),
-        )}
+        hint={counted(ownAccounts(overview.accounts).length, "cuenta", "cuentas")}
         onClick={toTab("cuentas")}
       />
-      <StatTile icon={ArrowDownLeft} {...credits} hint={joined(" · ", credits.hint, owedToo && `aparte, ${owedToo}`)} />
       <StatTile
-        icon={ArrowUpRight}
-        {...debts}
-        {...(all && { ...all, label: "Dinero que debes" })}
-        hint={joined(
-          " · ",
-          all ? all.hint : (overview.payable_overdue_minor > 0 || !owingToo) && debts.hint,
-          owingToo && `aparte, ${owingToo}`,
-        )}
+        icon={ArrowDownLeft}
+        {...owed("por_cobrar", overview.receivable_minor, overview.receivable_overdue_minor)}
       />
+      <StatTile icon={ArrowUpRight} {...owed("por_pagar", overview.payable_minor, overview.payable_overdue_minor)} />
       <StatTile
         icon={CalendarClock}
         label={`En ${DAYS_AHEAD} días tendrías`}
@@ -103,32 +67,12 @@ function Tiles(overview: MoneyOverview) {
           <>
             Hasta el {formatDayOfMonth(addDays(overview.today, DAYS_AHEAD))}:{" "}
             <span className="nowrap">+{formatMoney(overview.next30_in_minor)} entra</span> ·{" "}
-            <span className="nowrap">−{formatMoney(overview.next30_out_minor)} sale</span>. {leftOut}
+            <span className="nowrap">−{formatMoney(overview.next30_out_minor)} sale</span>. {LEFT_OUT}
           </>
         }
         onClick={toTab("calendario")}
       />
     </div>
-  );
-}
-
-function BelowZero({ accounts }: MoneyOverview) {
-  const below = accounts.filter(isOverdrawn);
-  return (
-    below.length > 0 && (
-      <Notice
-        tone="danger"
-        title={below.length === 1 ? `${below[0]!.name} está en negativo` : `${below.length} cuentas están en negativo`}
-        actions={
-          <Button size="sm" variant="secondary" onClick={toTab("cuentas")}>
-            Ver tus cuentas
-          </Button>
-        }
-      >
-        {below.map(account => `${account.name}: ${formatMoney(account.balance_minor)}`).join(" · ")}. Si en tu cartola
-        no es así, falta anotar un cobro o un traspaso.
-      </Notice>
-    )
   );
 }
 
@@ -178,8 +122,8 @@ const Projection = ({ weeks }: { weeks: ProjectionWeek[] }) => (
     title="Proyección de caja · 13 semanas"
     subtitle={
       `Parte de tu saldo de hoy y suma lo que ya sabes hasta el ${formatDayOfMonth(weeks.at(-1)!.end)}: ` +
-      "cobros y pagos por vencer (los atrasados cuentan esta semana), sueldos, F29 y movimientos recurrentes. " +
-      `No supone ventas nuevas. ${useLeftOut()}`
+      "cobros y pagos por vencer (los atrasados cuentan esta semana) y movimientos recurrentes. " +
+      `No supone ventas nuevas. ${LEFT_OUT}`
     }
   >
     <BarChart
@@ -225,15 +169,9 @@ function AccountBalances({ accounts }: MoneyOverview) {
             sub={accountName(each)}
           />
         ))}
-        {own.length > 0 ? (
-          <Button size="sm" variant="secondary" onClick={toTab("cuentas")}>
-            Ver movimientos
-          </Button>
-        ) : (
-          <WriteButton size="sm" variant="secondary" to="/dinero?tab=cuentas&nueva=1">
-            Crear una cuenta
-          </WriteButton>
-        )}
+        <Button size="sm" variant="secondary" onClick={toTab("cuentas")}>
+          {own.length > 0 ? "Ver movimientos" : "Crear una cuenta"}
+        </Button>
       </div>
     </Card>
   );
@@ -247,18 +185,10 @@ const AGES = [
   { key: "d90_plus_minor", label: "Más de 90 días", tone: "danger" },
 ] as const;
 
-interface AgingProps {
-  title: string;
-  buckets: AgingBuckets;
-  total: number;
-  /** What is owed without a document and its date. */
-  besides: string;
-}
-
-const Aging = ({ title, buckets, total, besides }: AgingProps) => (
+const Aging = ({ title, buckets, total }: { title: string; buckets: AgingBuckets; total: number }) => (
   <Card title={title}>
     {total === 0 ? (
-      <p className="muted">{besides ? "Ningún documento pendiente." : "Nada pendiente."}</p>
+      <p className="muted">Nada pendiente.</p>
     ) : (
       AGES.map(({ key, label, tone }) => (
         <div key={key} className="metered">
@@ -268,6 +198,5 @@ const Aging = ({ title, buckets, total, besides }: AgingProps) => (
         </div>
       ))
     )}
-    {besides && <p className="muted">Aparte, {besides}.</p>}
   </Card>
 );

@@ -1,22 +1,17 @@
 import { useState } from "react";
-import { formatMoney, joined } from "../../base";
+import { formatMoney, todayIso } from "../../base";
 import type { MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
-import { Button, DateField, FormDialog, Modal, MoneyField, SelectField, TextField, useLoad, useToast } from "../../ui";
-import { closedNote } from "../business/reason-to-void";
+import { Button, DateField, FormDialog, Modal, MoneyField, SelectField, TextField, useToast } from "../../ui";
 import {
-  accountOption,
-  accountOutside,
-  allAccounts,
   automaticAccount,
-  balanceText,
-  FINES,
   isOutside,
-  isWagesAndTaxes,
-  LOANS,
   OWNERS_MONEY,
+  outsidePlace,
   ownAccounts,
+  transferAccounts,
+  transferOption,
 } from "./accounts";
 import { openingHint } from "./payment-fields";
 
@@ -25,16 +20,6 @@ interface TransferDialogProps {
   accounts: MoneyAccount[];
   /** The name of an account outside the business, if the money shall go there. */
   outside: string;
-  /** It comes from there instead. */
-  incoming: boolean;
-  /** The account of the business, if it is known. */
-  own?: string;
-  /** What it begins with. */
-  amount: number | null;
-  /** The supplier or customer whose overpayment goes back. */
-  party?: string;
-  note: string;
-  date: string;
   onSaved(accounts: MoneyAccount[]): void;
   onClose(): void;
 }
@@ -52,49 +37,26 @@ function NeedsAccount({ onClose }: { onClose(): void }) {
   );
 }
 
-function Transfer(props: TransferDialogProps) {
-  const { accounts, outside, incoming, amount: proposed, note, date: day, onSaved, onClose } = props;
+function Transfer({ accounts, outside, onSaved, onClose }: TransferDialogProps) {
   const toast = useToast();
-  const all = allAccounts(accounts);
-  const leaves = accountOutside(all, outside);
-  const own =
-    ownAccounts(accounts).find(account => account.uid === props.own) ??
-    automaticAccount(accounts, leaves ? "Transferencia" : "Efectivo")!;
-  const [source, setFrom] = useState((incoming && leaves) || own);
-  const from = all.find(account => account.uid === source.uid) ?? source; // its balance may have been read again
+  const all = transferAccounts(accounts);
+  const leaves = all.find(account => isOutside(account) && outsidePlace(account) === outsidePlace({ name: outside }));
+  const [from, setFrom] = useState(automaticAccount(accounts, leaves ? "Transferencia" : "Efectivo")!);
   const others = all.filter(account => account.uid !== from.uid);
-  const [chosen, setTo] = useState(
-    incoming ? own : (leaves ?? ownAccounts(others).find(account => account.kind === "banco")),
-  );
+  const [chosen, setTo] = useState(leaves ?? ownAccounts(others).find(account => account.kind === "banco"));
   const to = others.find(account => account.uid === chosen?.uid) ?? others[0]!;
-  const [amount, setAmount] = useState(proposed);
-  const [date, setDate] = useState<string | null>(day);
-  const forDuty = !!leaves && isWagesAndTaxes(leaves);
-  const [duty, setDuty] = useState(forDuty ? note : "");
-  const [notes, setNotes] = useState(duty ? "" : note);
+  const [amount, setAmount] = useState<number | null>(null);
+  const [date, setDate] = useState<string | null>(todayIso());
+  const [notes, setNotes] = useState("");
   const byUid = (uid: string) => all.find(account => account.uid === uid)!;
-  const paysDuty = isWagesAndTaxes(to);
-  const remarks = [openingHint(from, date), openingHint(to, date, true)].filter(Boolean);
 
   const save = async () => {
-    if (paysDuty && !duty) throw new Error("Elige qué pagas.");
-    const closed = await closedNote([date]);
     onSaved(
       await call("transfer_money", {
-        input: {
-          from_uid: from.uid,
-          to_uid: to.uid,
-          date: date!,
-          amount_minor: amount!,
-          notes: joined(" · ", paysDuty && duty, notes.trim()) || null,
-          seen_minor: from.balance_minor,
-          party_uid: leaves && [from.uid, to.uid].includes(leaves.uid) ? props.party : null,
-        },
+        input: { from_uid: from.uid, to_uid: to.uid, date: date!, amount_minor: amount!, notes: notes.trim() || null },
       }),
     );
-    const account = isOutside(from) ? to : from;
-    const undo = `Puedes deshacerlo en los movimientos de ${account.name}.`;
-    toast("success", joined(" ", `Traspaso de ${formatMoney(amount!)} registrado.`, undo, closed));
+    toast("success", `Traspaso de ${formatMoney(amount!)} registrado.`);
     onClose();
   };
   return (
@@ -106,121 +68,43 @@ function Transfer(props: TransferDialogProps) {
       onClose={onClose}
     >
       <p className="muted">
-        Mueve dinero entre tus cuentas: no es venta ni gasto, solo cambia dónde está. {OWNERS_MONEY} {LOANS}
+        Mueve dinero entre tus cuentas: no es venta ni gasto, solo cambia dónde está. {OWNERS_MONEY}
       </p>
       <div className="columns">
         <SelectField
           label="Desde"
           value={from.uid}
           onChange={uid => setFrom(byUid(uid))}
+          hint={openingHint(from, date)}
           options={all.map(account =>
-            accountOption(
-              account,
-              isOutside(account) && !account.balance_minor ? account.name : `${account.name} (${balanceText(account)})`,
-            ),
+            transferOption(account, `${account.name} (${formatMoney(account.balance_minor)})`),
           )}
         />
         <SelectField
           label="Hacia"
           value={to.uid}
           onChange={uid => setTo(byUid(uid))}
-          options={others.map(account => accountOption(account))}
+          hint={openingHint(to, date, true)}
+          options={others.map(account => transferOption(account))}
         />
-        {paysDuty && (
-          <DutyField
-            value={duty}
-            onChange={setDuty}
-            amount={amount}
-            setAmount={setAmount}
-            autoFocus={forDuty && !note}
-          />
-        )}
         <MoneyField
           label="Monto"
           value={amount}
           onChange={setAmount}
-          hint={!isOutside(from) && balanceHint(from, amount)}
-          autoFocus={!forDuty || !!note}
+          hint={`Saldo en ${from.name}: ${formatMoney(from.balance_minor)}`}
+          autoFocus
         />
         <DateField label="Fecha" value={date} onChange={setDate} />
-        {remarks.map((remark, index) => (
-          <small key={index} className="wide">
-            {remark}
-          </small>
-        ))}
         <TextField
           className="wide"
           label="Nota"
           optional
           value={notes}
           onChange={setNotes}
-          maxLength={160}
+          maxLength={200}
           placeholder="Ej. depósito del efectivo de la semana"
         />
       </div>
     </FormDialog>
-  );
-}
-
-function balanceHint({ name, balance_minor: balance }: MoneyAccount, amount: number | null) {
-  const text = `Saldo en ${name}: ${formatMoney(balance)}`;
-  if (!amount || amount <= balance) return text;
-  return (
-    <span className="text-danger">
-      {text}. Quedaría en <span className="nowrap">{formatMoney(balance - amount)}</span>.
-    </span>
-  );
-}
-
-interface DutyFieldProps {
-  /** What is paid, as the program knows it by the transfer's note. */
-  value: string;
-  onChange(label: string): void;
-  amount: number | null;
-  setAmount(amount: number | null): void;
-  autoFocus: boolean;
-}
-
-const OTHER = "Otra cosa";
-
-function DutyField({ value, onChange, amount, setAmount, autoFocus }: DutyFieldProps) {
-  const { data: pending = [] } = useLoad(() => call("pending_duties"), []);
-  const owed = (label: string) => pending.find(duty => duty.label === label)?.amount_minor;
-  const choose = (label: string) => {
-    const now = owed(label);
-    // A typed amount stays: it may have a fine in it.
-    if (now !== undefined && (!amount || pending.some(duty => duty.amount_minor === amount))) setAmount(now || null);
-    onChange(label);
-  };
-  const known = !value || value === OTHER || owed(value) !== undefined;
-  const due = owed(value);
-  return (
-    <SelectField
-      className="wide"
-      label="¿Qué pagas?"
-      autoFocus={autoFocus}
-      value={value}
-      onChange={choose}
-      hint={
-        due && amount && amount > due ? (
-          <>
-            Son {formatMoney(amount - due)} más de lo que debes. {/^(F29|Previred)/.test(value) && FINES}
-          </>
-        ) : due === 0 ? (
-          "Escríbelo también en su liquidación, para descontarlo."
-        ) : (
-          "Si pagaste con multa, o solo una parte, cambia el monto."
-        )
-      }
-      options={[
-        { value: "", label: "Elegir…" },
-        ...(known ? [] : [value]),
-        ...pending.map(({ label, amount_minor }) => ({
-          value: label,
-          label: amount_minor ? `${label}: ${formatMoney(amount_minor)}` : label,
-        })),
-        OTHER,
-      ]}
-    />
   );
 }

@@ -16,41 +16,11 @@ export const TransferButton = () => (
   </WriteButton>
 );
 
-interface NotePaymentProps {
-  to: "Sueldos e impuestos" | "Proveedores del exterior" | "Pagos de más a proveedores" | "Pagos de más de clientes";
-  /** The money comes from there. */
-  incoming?: boolean;
-  /** The business's own account, if it is known. */
-  account?: string;
-  amount?: number;
-  /** The supplier or customer whose money it is. */
-  party?: string | null;
-  /** By which its payment is known later. */
-  note?: string;
-  /** Today, unless given. */
-  date?: string | null;
-  children?: string;
-}
-
-/** Leads to a transfer between the business and the account of this name outside it. */
-export function NotePayment({
-  to,
-  incoming,
-  account,
-  amount,
-  party,
-  note,
-  date,
-  children = "Anotar el pago",
-}: NotePaymentProps) {
-  const known = { entra: incoming && 1, propia: account, monto: amount, parte: party, nota: note, fecha: date };
-  const more = Object.entries(known).map(([key, value]) => (value ? `&${key}=${encodeURIComponent(value)}` : ""));
-  return (
-    useSession().can("dinero.registrar") && (
-      <Link to={`/dinero?tab=cuentas&traspaso=${encodeURIComponent(to)}${more.join("")}`}>{children}</Link>
-    )
+/** Leads to a transfer out of the business, to the account of this name. */
+export const NotePayment = ({ to }: { to: "Sueldos e impuestos" | "Proveedores del exterior" }) =>
+  useSession().can("dinero.registrar") && (
+    <Link to={`/dinero?tab=cuentas&traspaso=${encodeURIComponent(to)}`}>Anotar el pago</Link>
   );
-}
 
 export const NewRecurringButton = () => (
   <WriteButton variant="secondary" icon={Repeat} to="/dinero?tab=recurrentes&nuevo=1">

@@ -31,14 +31,6 @@ export default {
       ],
     },
   ],
-  actions: [
-    {
-      title: "Agregar trabajador",
-      words: "nuevo contratar empleado persona",
-      path: "/remuneraciones?tab=personas&nueva=trabajador",
-      right: "remuneraciones.editar",
-    },
-  ],
   pages: {
     "/remuneraciones": onDemand(() => import("./payroll")),
     "/remuneraciones/liquidacion/:id": onDemand(() => import("./payslip-page")),

@@ -19,7 +19,6 @@ import {
   useFields,
   useLoad,
   useSaving,
-  useStoredValue,
   useToast,
   WholeField,
 } from "../../ui";
@@ -45,8 +44,8 @@ function checkRules({ afp, params: { gratification, family_allowance } }: Indica
 function IndicatorsForm({ month, onSaved }: { month: IndicatorsView; onSaved(month: IndicatorsView): void }) {
   const editable = useSession().can("remuneraciones.editar");
   const toast = useToast();
-  const [indicators, change] = useFields(month.indicators, month);
-  const [source, setSource] = useStoredValue((month.updated_at && month.source) ?? "", month);
+  const [indicators, change] = useFields(month.indicators);
+  const [source, setSource] = useState((month.updated_at && month.source) ?? "");
   const name = formatMonth(month.period);
   const cards: ParamsProps = {
     params: indicators.params,
@@ -55,9 +54,7 @@ function IndicatorsForm({ month, onSaved }: { month: IndicatorsView; onSaved(mon
 
   const { fields, save, busy, error } = useSaving(async () => {
     checkRules(indicators);
-    onSaved(
-      await call("save_payroll_indicators", { period: month.period, indicators, source: source.trim() || null }, month),
-    );
+    onSaved(await call("save_payroll_indicators", { period: month.period, indicators, source: source.trim() || null }));
     toast("success", `Indicadores de ${name} guardados.`);
   });
 
@@ -247,8 +244,8 @@ function DeadlinesCard({
         />
         <TextArea
           className="wide"
-          label="Feriados nacionales"
-          hint="De este año y del próximo, una fecha por línea (AAAA-MM-DD): alargan el feriado de los finiquitos"
+          label="Feriados nacionales del año"
+          hint="Una fecha por línea (AAAA-MM-DD), para convertir el feriado del finiquito a días corridos"
           value={typed ?? rules.holidays.join("\n")}
           onChange={type}
           onBlur={() => setTyped(null)}

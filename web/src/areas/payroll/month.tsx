@@ -1,5 +1,5 @@
 import { HandCoins } from "lucide-react";
-import { formatDate, formatMoney, formatMonth, formatRut, joined, sumOf, todayIso } from "../../base";
+import { formatDate, formatMoney, formatMonth, formatRut, joined } from "../../base";
 import type { PayrollMonth, PayrollRow, Worker } from "../../base/api";
 import { call } from "../../core/backend";
 import type { Path } from "../../core/paths";
@@ -7,7 +7,7 @@ import { Link, navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { Badge, Button, Card, type Column, EmptyState, Loaded, Notice, Table, TwoLines, useLoad } from "../../ui";
 import { WAGES_PAID } from "../money/accounts";
-import { NoteWages } from "./note-wages";
+import { NotePayment } from "../money/write-button";
 import { StatusBadge } from "./parts";
 
 export function MonthTab({ period }: { period: string }) {
@@ -21,7 +21,7 @@ export function MonthTab({ period }: { period: string }) {
           <>
             {!data.indicators_saved && <Unconfirmed month={data} />}
             <Payslips month={data} />
-            <WhatFollows month={data} />
+            <WhatFollows period={period} />
           </>
         )
       }
@@ -137,14 +137,8 @@ function Payslips({ month }: { month: PayrollMonth }) {
   );
 }
 
-function WhatFollows({ month: { period, rows } }: { month: PayrollMonth }) {
+function WhatFollows({ period }: { period: string }) {
   const { can } = useSession();
-  const emitted = rows.filter(row => row.status === "emitida");
-  const payDay =
-    emitted
-      .map(row => row.pay_date ?? "")
-      .sort()
-      .at(-1) ?? "";
   return (
     <Notice title="Qué pasa después">
       El impuesto único de cada liquidación emitida se suma al código 48 del F29 del mes de pago. Las cotizaciones se
@@ -152,14 +146,7 @@ function WhatFollows({ month: { period, rows } }: { month: PayrollMonth }) {
       <Link to={`/remuneraciones?tab=previred&periodo=${period}`}>Previred y libro</Link>.{" "}
       {can("contabilidad.ver") && <Link to="/contabilidad?tab=f29">Ver el F29</Link>}
       <p>
-        Emitir no descuenta nada de tus cuentas. {WAGES_PAID}{" "}
-        <NoteWages
-          period={period}
-          of="Sueldos"
-          amount={sumOf(emitted, row => row.to_pay)}
-          emitted={emitted.length > 0}
-          date={payDay > todayIso() ? payDay : null}
-        />
+        Emitir no descuenta nada de tus cuentas. {WAGES_PAID} <NotePayment to="Sueldos e impuestos" />
       </p>
     </Notice>
   );

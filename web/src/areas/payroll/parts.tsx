@@ -1,10 +1,7 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useState } from "react";
 import { formatDatesIn, formatMoney, formatMonth } from "../../base";
 import type { Note, NoteSeverity, PayLine, PayslipStatus } from "../../base/api";
-import { call } from "../../core/backend";
-import { Link } from "../../core/router";
-import { useSession } from "../../core/session";
-import { Badge, classes, Notice, type NumberFieldProps, SelectField, type Tone, useLoad, WholeField } from "../../ui";
+import { Badge, classes, Notice, type NumberFieldProps, SelectField, type Tone, WholeField } from "../../ui";
 import { REGIONS } from "../customers/region-field";
 import "./payroll.css";
 
@@ -31,23 +28,6 @@ export function useUnreadable(fields: RefObject<HTMLElement | null>) {
   const [unreadable, setUnreadable] = useState(false);
   useLayoutEffect(() => setUnreadable(!!fields.current?.querySelector("input:invalid")));
   return unreadable;
-}
-
-/** Both papers name the employer by it. */
-export function MissingRut() {
-  const { can } = useSession();
-  const business = useLoad(() => call("business"), []).data;
-  if (!business || business.rut) return null;
-  return (
-    <Notice tone="warning" title="Falta el RUT de tu negocio">
-      Sin él, este papel se imprime sin el RUT del empleador.{" "}
-      {can("config.editar") ? (
-        <Link to="/config/negocio">Anotarlo en Mi negocio</Link>
-      ) : (
-        "Pídeselo al dueño o a un administrador."
-      )}
-    </Notice>
-  );
 }
 
 const TONES = { falta: "danger", aviso: "warning", info: "info" } as const;

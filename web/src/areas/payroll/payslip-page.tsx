@@ -21,7 +21,6 @@ import {
   RecordPage,
   Totals,
   useAction,
-  useFields,
   useLoad,
   useSaving,
   useToast,
@@ -29,9 +28,8 @@ import {
 } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
 import { CONTRACTS, deductionsLabel, healthLabel, isWorkerId } from "./labels";
-import { NoteWages } from "./note-wages";
 import { PayslipPaper } from "./papers";
-import { FormSection, isOpen, MissingRut, NotesNotice, PayLines, StatusBadge, useUnreadable } from "./parts";
+import { FormSection, isOpen, NotesNotice, PayLines, StatusBadge, useUnreadable } from "./parts";
 import { totalOf } from "./pay-lines";
 import { inputWithMonth, livePayslip } from "./payslip";
 import { DeductionRows, EarningRows } from "./rows";
@@ -50,7 +48,7 @@ function LoadedPayslip(which: { workerId: number; period: string }) {
 function Payslip({ slip, onChange }: { slip: PayslipView; onChange(slip: PayslipView): void }) {
   const mayEdit = useSession().can("remuneraciones.editar");
   const toast = useToast();
-  const [month, , setMonth] = useFields(slip.month, slip);
+  const [month, setMonth] = useState(slip.month);
   const [dialog, setDialog] = useState<"emit" | "void" | null>(null);
   const { worker, period, status } = slip;
   const which = { workerId: worker.id, period };
@@ -65,7 +63,7 @@ function Payslip({ slip, onChange }: { slip: PayslipView; onChange(slip: Payslip
     draft.written.current = false;
     if (done) toast("success", done);
   };
-  const saveMonth = () => call("save_payslip", { ...which, month }, slip);
+  const saveMonth = () => call("save_payslip", { ...which, month });
   const draft = useSaving(async () => show(await saveMonth(), "Borrador guardado."));
   const discard = useAction(async () => show(await call("discard_payslip", which), "Borrador descartado."), {
     errorAsToast: true,
@@ -76,13 +74,13 @@ function Payslip({ slip, onChange }: { slip: PayslipView; onChange(slip: Payslip
   async function emit(payDate: string) {
     if (changed) show(await saveMonth());
     show(
-      await call("emit_payslip", { ...which, payDate }, slip),
+      await call("emit_payslip", { ...which, payDate }),
       "Liquidación emitida. Su impuesto único ya está en el F29 del mes de pago.",
     );
     setDialog(null);
   }
   async function annul(reason: string) {
-    show(await call("void_payslip", { id: slip.id!, reason }, slip), "Liquidación anulada.");
+    show(await call("void_payslip", { id: slip.id!, reason }), "Liquidación anulada.");
     setDialog(null);
   }
 
@@ -125,7 +123,7 @@ function Payslip({ slip, onChange }: { slip: PayslipView; onChange(slip: Payslip
     >
       <div className="pay-columns">
         <div className="stack">
-          <Amounts slip={shown} />
+          <Amounts result={result} />
           <NotesNotice notes={result.notes} severity="info" title="Para que sepas" />
         </div>
         <div ref={draft.fields} className="stack">
@@ -169,12 +167,11 @@ const Notices = ({ slip, error }: { slip: PayslipView; error: string | null }) =
         <Link to={`/remuneraciones?tab=indicadores&periodo=${slip.period}`}>Ir a los indicadores del mes</Link>
       )}
     </NotesNotice>
-    <MissingRut />
     <NotesNotice notes={slip.result.notes} severity="aviso" title="Revisa" />
   </>
 );
 
-const Amounts = ({ slip: { period, result, status } }: { slip: PayslipView }) => (
+const Amounts = ({ result }: { result: PayslipResult }) => (
   <Card title="Liquidación" subtitle="Cada monto explica de dónde sale">
     <div className="stack">
       <PayLines
@@ -200,12 +197,6 @@ const Amounts = ({ slip: { period, result, status } }: { slip: PayslipView }) =>
           ]}
         />
       </div>
-      {result.advance > 0 && (
-        <small className="muted">
-          El anticipo tuvo su propio pago: si aún no sale de tu cuenta, anótalo como traspaso hacia «Sueldos e
-          impuestos». <NoteWages period={period} of="Anticipo" amount={result.advance} emitted={status === "emitida"} />
-        </small>
-      )}
       <small className="muted">
         Base del impuesto único: {formatMoney(result.tax_base)}
         {result.tax_bracket > 0 && ` · tramo ${result.tax_bracket}`}

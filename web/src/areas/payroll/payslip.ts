@@ -338,13 +338,6 @@ function employer(input: PayslipInput, result: PayslipResult) {
   if (worker.employer_contrib)
     for (const rate of params.employer)
       pay(rate.code, rate.label, rate.lre, rate.base === "afc" ? result.afc_base : result.pension_base, rate.rate_ppm);
-  if (worker.employer_contrib && !params.employer.some(rate => rate.rate_ppm > 0))
-    addNote(
-      result,
-      "aviso",
-      "Esta liquidación va sin los aportes previsionales del empleador, como el SIS: " +
-        "agrégalos en los indicadores del mes.",
-    );
   if (worker.afc && worker.contract !== "sin_contrato") {
     const rate = employerUnemploymentPpm(input, result);
     insure("afc_empleador", "Seguro de cesantía (empleador)", 4151, result.afc_base, rate);

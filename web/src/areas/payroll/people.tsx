@@ -1,6 +1,6 @@
 import { Plus, Users } from "lucide-react";
 import { useState } from "react";
-import { formatDate, formatMoney, formatRut, joined, newest } from "../../base";
+import { formatDate, formatMoney, formatRut, joined } from "../../base";
 import type { Worker } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
@@ -18,8 +18,9 @@ function People({ workers, onSaved }: { workers: Worker[]; onSaved(): void }) {
   const editable = useSession().can("remuneraciones.editar");
   const [query, setQuery] = useQuery();
   const noOwner = !workers.some(worker => worker.is_owner);
-  const [chosen, setPerson] = useState<Person | null>(null);
-  const person = chosen ?? (editable && query.nueva ? newPerson(query.nueva === "dueno") : null);
+  const [person, setPerson] = useState<Person | null>(
+    editable && query.nueva ? newPerson(query.nueva === "dueno") : null,
+  );
   const close = () => {
     setPerson(null);
     setQuery({ nueva: null });
@@ -54,7 +55,7 @@ function People({ workers, onSaved }: { workers: Worker[]; onSaved(): void }) {
           <PersonRow key={worker.id} worker={worker} onEdit={editable ? () => setPerson(worker) : undefined} />
         ))}
       </Card>
-      {person && <PersonForm person={newest(workers, person, "id")} onSaved={onSaved} onClose={close} />}
+      {person && <PersonForm person={person} onSaved={onSaved} onClose={close} />}
     </>
   );
 }

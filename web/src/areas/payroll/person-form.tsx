@@ -1,4 +1,5 @@
-import { choices, currentMonth, formatMoney, formatRut, todayIso } from "../../base";
+import { useState } from "react";
+import { choices, formatRut, todayIso } from "../../base";
 import type { Apv, Terms, Worker } from "../../base/api";
 import { LRE_AFPS, LRE_ISAPRES } from "../../base/tables";
 import { call } from "../../core/backend";
@@ -17,15 +18,13 @@ import {
   SuggestionField,
   TextField,
   useFields,
-  useLoad,
-  useStoredValue,
   useToast,
   WholeField,
 } from "../../ui";
 import { CAUSES, CONTRACTS } from "./labels";
 import { byPlace, CodeField, ComunaField, FormSection, REGION_CODES } from "./parts";
 import { DeductionRows, EarningRows } from "./rows";
-import { bookCode, isPartTime, noTerms, workingWeek } from "./terms";
+import { bookCode, noTerms, workingWeek } from "./terms";
 
 export type Person = Omit<Worker, "id"> & { id: number | null };
 
@@ -69,19 +68,15 @@ interface PersonFormProps {
 
 export function PersonForm({ person: given, onSaved, onClose }: PersonFormProps) {
   const toast = useToast();
-  const stored = given.id === null ? null : given;
-  const [person, change] = useFields({ ...given, rut: given.rut && formatRut(given.rut) }, stored);
-  const [planInUf, setPlanInUf] = useStoredValue(
-    !!given.terms.isapre_plan_uf_e4 || !given.terms.isapre_plan_clp,
-    stored,
-  );
+  const [person, change] = useFields({ ...given, rut: given.rut && formatRut(given.rut) });
+  const [planInUf, setPlanInUf] = useState(!!given.terms.isapre_plan_uf_e4 || !given.terms.isapre_plan_clp);
   const { id, is_owner: owner, terms } = person;
   const set = (part: Partial<Terms>) => change({ terms: { ...terms, ...part } });
   const section = { terms, set, owner };
 
   async function save() {
     if (terms.afp === UNCHOSEN) throw new Error("Elige su AFP. Si no cotiza, elige “No cotiza en AFP”.");
-    const saved = await call("save_worker", { id, input: { ...person, terms: shownTerms(person, planInUf) } }, stored);
+    const saved = await call("save_worker", { id, input: { ...person, terms: shownTerms(person, planInUf) } });
     toast("success", id === null ? `${saved.name} quedó registrado.` : "Datos guardados.");
     onSaved();
     onClose();
@@ -134,14 +129,12 @@ const Identity = ({ person, set }: { person: Person; set(change: Partial<Person>
     <TextField label="RUT" placeholder="12.345.678-5" {...field(person, set, "rut")} />
     <TextField label="Cargo" optional maxLength={80} {...field(person, set, "position")} />
     <DateField
-      far
       label={person.is_owner ? "Desde" : "Fecha de ingreso"}
       value={person.start_date || null}
       onChange={date => set({ start_date: date ?? "" })}
     />
     {!person.is_owner && (
       <DateField
-        far
         label="Fecha de término"
         optional
         hint="Solo si el contrato terminó o es a plazo"
@@ -200,37 +193,19 @@ const GRATIFICATIONS = choices<string>({
   ninguna: "No se paga mensualmente",
 });
 
-/** Nothing is forbidden: an apprentice may earn less. */
-function SalaryField({ terms, set }: Omit<SectionProps, "owner">) {
-  const month = useLoad(() => call("payroll_indicators", { period: currentMonth() }), []).data;
-  const least = isPartTime(terms.weekly_hours) ? 0 : (month?.indicators.params.imm ?? 0);
-  return (
-    <MoneyField
-      label="Sueldo base mensual"
-      hint={
-        terms.base_salary > 0 && terms.base_salary < least ? (
-          <span className="text-warning">
-            Menor que el ingreso mínimo ({formatMoney(least)}): vale, por ejemplo, para aprendices.
-          </span>
-        ) : (
-          "Por 30 días. Un cambio a mitad de mes vale para el mes completo."
-        )
-      }
-      {...figure(terms, set, "base_salary")}
-    />
-  );
-}
-
 const Contract = ({ terms, set }: SectionProps) => (
   <FormSection title="Contrato y sueldo">
     <div className="columns">
       <SelectField
         label="Tipo de contrato"
-        hint="Para un aprendiz, elige plazo fijo."
         options={choices(CONTRACTS).filter(({ value }) => value !== "sin_contrato" || value === terms.contract)}
         {...field(terms, set, "contract")}
       />
-      <SalaryField terms={terms} set={set} />
+      <MoneyField
+        label="Sueldo base mensual"
+        hint="Por 30 días. Un cambio a mitad de mes vale para el mes completo."
+        {...figure(terms, set, "base_salary")}
+      />
       <WholeField
         label="Jornada semanal"
         suffix="horas"
@@ -278,8 +253,8 @@ function SocialSecurity({
           hint="La tasa del mes viene de los indicadores"
           options={[
             ...(terms.afp === UNCHOSEN ? [{ value: UNCHOSEN, label: "Elegir…" }] : []),
-            ...funds,
             { value: NO_FUND, label: "No cotiza en AFP (pensionado u otro régimen)" },
+            ...funds,
           ]}
           value={terms.afp ?? NO_FUND}
           onChange={afp => set({ afp: afp === NO_FUND ? null : afp })}
@@ -315,9 +290,7 @@ function SocialSecurity({
       <Checkbox
         label="Cotiza seguro de cesantía (AFC)"
         hint={
-          owner
-            ? "Normalmente no: requiere contrato de trabajo"
-            : "Obligatorio para contratos desde octubre de 2002, salvo los de aprendizaje"
+          owner ? "Normalmente no: requiere contrato de trabajo" : "Obligatorio para contratos desde octubre de 2002"
         }
         {...field(terms, set, "afc")}
       />

@@ -20,7 +20,6 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
-import { NoteWages } from "./note-wages";
 import { byPlace, CodeField, ComunaField, REGION_CODES } from "./parts";
 
 export function PreviredTab({ period }: { period: string }) {
@@ -82,7 +81,6 @@ function ToPay({ summary: { period, rows, total, payslips, due_date } }: { summa
         `${emitted}. Declara estos montos en previred.com con tu clave de empleador: ` +
         "ORVANE no se conecta a Previred."
       }
-      actions={total > 0 && <NoteWages emitted of="Previred" period={period} amount={total} />}
     >
       <Table
         columns={COLUMNS}
@@ -160,9 +158,9 @@ function Book({ period, empty }: { period: string; empty: boolean }) {
 function Employer({ saved, onSaved }: { saved: PayrollSettings; onSaved(): void }) {
   const editable = useSession().can("remuneraciones.editar");
   const toast = useToast();
-  const [settings, set] = useFields(saved, saved);
+  const [settings, set] = useFields(saved);
   async function save() {
-    await call("save_payroll_settings", { settings }, saved);
+    await call("save_payroll_settings", { settings });
     toast("success", "Datos del empleador guardados.");
     onSaved();
   }

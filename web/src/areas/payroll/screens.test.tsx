@@ -14,7 +14,6 @@ import type {
 import { fakeBackend } from "../../core/fake";
 import { button, click, draw, field, labelled, type } from "../../ui/testing";
 import { TaxCard } from "./indicator-tables";
-import { MonthTab } from "./month";
 import { PayslipPaper, SeverancePaper } from "./papers";
 import PayslipPage from "./payslip-page";
 import { newPerson, PersonForm } from "./person-form";
@@ -75,7 +74,7 @@ test("a figure that cannot be read is not emitted as none", async () => {
   await type(labelled("Horas extra"), "7,5,");
   await click("Emitir");
   expect(document.querySelector("dialog")).toBeNull();
-  expect(fake.calls.map(([name]) => name)).toEqual(["payslip", "business"]);
+  expect(fake.calls.map(([name]) => name)).toEqual(["payslip"]);
 });
 
 test("a severance follows the key at once, and is not printed for a day that the program has not seen", async () => {
@@ -114,42 +113,17 @@ test("nobody signs to have received less than nothing", async () => {
   expect(marks()).toEqual(["BORRADOR"]);
 });
 
-test("a new worker's pension fund is asked for, and none is a choice; a low wage is told", async () => {
-  const fake = fakeBackend({
-    save_worker: () => worker,
-    payroll_indicators: () => ({ indicators: { params: { imm: 539_000 } } }) as never,
-  });
+test("a new worker's pension fund is asked for, and none is a choice", async () => {
+  const fake = fakeBackend({ save_worker: () => worker });
   await draw(<PersonForm person={newPerson(false)} onSaved={() => {}} onClose={() => {}} />);
-  const told = () => document.body.textContent!.includes("Menor que el ingreso mínimo ($539.000)");
-  expect(told()).toBe(false);
-  await type(labelled("Sueldo base mensual"), "400.000");
-  expect(told()).toBe(true);
   await type(labelled("Jornada semanal"), "30");
-  expect(told()).toBe(false);
   expect(labelled("Tipo de jornada").value).toBe("201");
   await click("Guardar");
   expect(document.body.textContent).toContain("Elige su AFP.");
-  expect(fake.calls.map(([name]) => name)).toEqual(["payroll_indicators"]);
+  expect(fake.calls).toEqual([]);
   await choose("AFP", "ninguna");
   await click("Guardar");
-  expect(fake.calls[1]![1]).toMatchObject({ input: { terms: { afp: null, weekly_hours: 30 } } });
-});
-
-test("wages are proposed as paid on their day, and late ones today", async () => {
-  const row = { worker, status: "emitida", to_pay: 500_000, complete: true };
-  for (const [pay_date, proposed] of [
-    ["2025-03-31", null],
-    ["2999-03-31", "2999-03-31"],
-  ] as const) {
-    fakeBackend({
-      payroll: () => ({ period: "2025-03", rows: [{ ...row, pay_date }], indicators_saved: true }) as never,
-      pending_payroll: () => ({ wages_minor: 500_000, advances_minor: 0, contributions_minor: 0 }),
-    });
-    await draw(<MonthTab key={pay_date} period="2025-03" />, ["dinero.registrar"]);
-    const links = [...document.querySelectorAll("a")].map(link => new URLSearchParams(link.hash.split("?")[1]));
-    const payment = links.find(link => link.has("traspaso"))!;
-    expect([payment.get("monto"), payment.get("fecha")]).toEqual(["500000", proposed]);
-  }
+  expect(fake.calls[0]![1]).toMatchObject({ input: { terms: { afp: null, weekly_hours: 30 } } });
 });
 
 test("a factor of the tax table is typed as the authority prints it", async () => {
@@ -175,5 +149,5 @@ test("an Isapre plan is saved in the chosen unit alone", async () => {
   await act(async () => labelled("Pesos").click());
   await type(labelled("Valor del plan"), "95.000");
   await click("Guardar");
-  expect(fake.calls[1]![1]).toMatchObject({ input: { terms: { isapre_plan_uf_e4: null, isapre_plan_clp: 95_000 } } });
+  expect(fake.calls[0]![1]).toMatchObject({ input: { terms: { isapre_plan_uf_e4: null, isapre_plan_clp: 95_000 } } });
 });

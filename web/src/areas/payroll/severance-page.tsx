@@ -21,7 +21,7 @@ import {
 } from "../../ui";
 import { CAUSES } from "./labels";
 import { SeverancePaper } from "./papers";
-import { FormSection, MissingRut, NotesNotice, PayLines, useUnreadable } from "./parts";
+import { FormSection, NotesNotice, PayLines, useUnreadable } from "./parts";
 import { DeductionRows } from "./rows";
 import { isArticle161, liveSeverance, MOST_VACATION_E2, paysForService } from "./severance";
 
@@ -82,7 +82,6 @@ function Severance({ worker }: { worker: Worker }) {
         <>
           {answer.error && <Notice tone="danger">{answer.error}</Notice>}
           <NotesNotice notes={result.notes} severity="falta" title="Falta información" />
-          <MissingRut />
           <NotesNotice notes={result.notes} severity="aviso" title="Revisa" />
         </>
       }

@@ -36,7 +36,6 @@ export const paysForService = (cause: TerminationCause | null) => isArticle161(c
 
 const daysText = (days_e2: number) => plainDecimal(days_e2, 2);
 const dayText = (day: Date) => day.toISOString().replace(/^\+0*|T.*/g, "");
-const yearOf = (date: string) => date.replace(/-.*/, "");
 const dayAfter = (day: Date) => new Date(day.getTime() + DAY_MS);
 
 /** The day that exactly this AAAA-MM-DD names, if the calendar has it. */
@@ -87,25 +86,21 @@ function vacation(input: SeveranceInput, end: Date, result: SeveranceResult) {
   if (owed <= 0) return;
 
   const holidays = new Set(input.rules.holidays.filter(calendarDay));
-  const listed = new Set([...holidays].map(yearOf));
-
-  let calendar = owed; // and one more for each day on which nobody works
-  let day = end;
-  const unlisted = new Set<string>();
-  for (let left = owed; left > 0; ) {
-    day = dayAfter(day);
-    const date = dayText(day);
-    if (!listed.has(yearOf(date))) unlisted.add(yearOf(date));
-    if (day.getUTCDay() % 6 === 0 || date.endsWith("-01-01") || holidays.has(date)) calendar += 100;
-    else left -= 100;
-  }
-  if (unlisted.size > 0)
+  if (holidays.size === 0)
     addNote(
       result,
       "aviso",
-      `No hay feriados nacionales de ${[...unlisted].join(" ni de ")} en los indicadores: agrégalos. Solo se sumaron ` +
-        "sábados, domingos y el 1 de enero al convertir el feriado a días corridos.",
+      "No hay feriados nacionales en los indicadores: " +
+        "solo se sumaron sábados y domingos al convertir el feriado a días corridos.",
     );
+
+  let calendar = owed; // and one more for each day on which nobody works
+  let day = end;
+  for (let left = owed; left > 0; ) {
+    day = dayAfter(day);
+    if (day.getUTCDay() % 6 === 0 || holidays.has(dayText(day))) calendar += 100;
+    else left -= 100;
+  }
   result.vacation_business_days_e2 = owed;
   result.vacation_calendar_days_e2 = calendar;
   const detail =

@@ -1,4 +1,5 @@
 import { ArrowLeft, Plus, X } from "lucide-react";
+import { useState } from "react";
 import { choices, formatMoney } from "../../base";
 import type { PromoCustomer, PromoProduct, PromotionEntry, PromotionKind } from "../../base/api";
 import { call } from "../../core/backend";
@@ -20,7 +21,6 @@ import {
   TextArea,
   TextField,
   TwoLines,
-  useFields,
   useLoad,
   useToast,
   WholeField,
@@ -29,19 +29,9 @@ import {
 } from "../../ui";
 import { useVatRate } from "../business/vat";
 import { PriceField } from "../catalog/price-field";
-import { shelfPrice } from "../catalog/pricing";
 import { ProductPicker } from "../catalog/product-picker";
 import { partyOption } from "../customers/party-picker";
-import {
-  emptyTier,
-  formOf,
-  inputOf,
-  newForm,
-  PROMOTION_KINDS,
-  type PromotionForm,
-  packFigures,
-  packMargin,
-} from "./form";
+import { emptyTier, formOf, inputOf, newForm, PROMOTION_KINDS, type PromotionForm, packFigures } from "./form";
 
 interface PromotionEditorProps {
   /** Left out for a new one. */
@@ -57,9 +47,10 @@ interface PartProps {
 
 export function PromotionEditor({ promotion, onSaved, onClose }: PromotionEditorProps) {
   const toast = useToast();
-  const [form, set, setForm] = useFields(() => (promotion ? formOf(promotion) : null), promotion);
+  const [form, setForm] = useState(() => (promotion ? formOf(promotion) : null));
   if (!form) return <KindChoice onChoose={kind => setForm(newForm(kind))} onClose={onClose} />;
 
+  const set = (change: Partial<PromotionForm>) => setForm(old => ({ ...old!, ...change }));
   const { label, text } = PROMOTION_KINDS[form.kind];
   return (
     <FormPanel
@@ -69,7 +60,7 @@ export function PromotionEditor({ promotion, onSaved, onClose }: PromotionEditor
       action={promotion ? "Guardar cambios" : "Crear promoción"}
       onClose={onClose}
       onSave={async () => {
-        onSaved(await call("save_promotion", { uid: promotion?.uid ?? null, input: inputOf(form) }, promotion));
+        onSaved(await call("save_promotion", { uid: promotion?.uid ?? null, input: inputOf(form) }));
         toast("success", promotion ? "Promoción actualizada." : "Promoción creada.");
         onClose();
       }}
@@ -90,8 +81,8 @@ export function PromotionEditor({ promotion, onSaved, onClose }: PromotionEditor
       />
       <Rule form={form} set={set} />
       <div className="columns">
-        <DateField far label="Desde" optional hint="Vacío: sin fecha de inicio." {...field(form, set, "starts_on")} />
-        <DateField far label="Hasta" optional hint="Vacío: sin término." {...field(form, set, "ends_on")} />
+        <DateField label="Desde" optional hint="Vacío: sin fecha de inicio." {...field(form, set, "starts_on")} />
+        <DateField label="Hasta" optional hint="Vacío: sin término." {...field(form, set, "ends_on")} />
       </div>
       <Checkbox
         label="Activa"
@@ -182,12 +173,11 @@ function Rule(props: PartProps) {
 function Products({ form, set, title }: PartProps & { title?: string }) {
   const pack = form.kind === "pack";
   const { products } = form;
-  const rate = useVatRate();
   const change = (uid: string, qty_milli: number) =>
     set({ products: products.map(product => (product.uid === uid ? { ...product, qty_milli } : product)) });
-  const add = (product: Omit<PromoProduct, "qty_milli">) => {
-    if (products.some(({ uid }) => uid === product.uid)) return;
-    set({ products: [...products, { ...product, qty_milli: pack ? 1000 : 0 }] });
+  const add = ({ uid, sku, name, unit, price_minor, cost_e4 }: Omit<PromoProduct, "qty_milli">) => {
+    if (products.some(product => product.uid === uid)) return;
+    set({ products: [...products, { uid, sku, name, unit, price_minor, cost_e4, qty_milli: pack ? 1000 : 0 }] });
   };
   return (
     <div className="field">
@@ -205,7 +195,7 @@ function Products({ form, set, title }: PartProps & { title?: string }) {
               onChange={qty => change(product.uid, qty ?? 0)}
             />
           )}
-          <span className="nowrap">{formatMoney(shelfPrice(product, rate))}</span>
+          <span className="nowrap">{formatMoney(product.price_minor)}</span>
           <IconButton
             icon={X}
             label={`Quitar ${product.name}`}
@@ -213,12 +203,7 @@ function Products({ form, set, title }: PartProps & { title?: string }) {
           />
         </div>
       ))}
-      <ProductPicker
-        onlyProducts
-        placeholder="Agregar producto: escribe nombre o código"
-        priceOf={product => shelfPrice(product, rate)}
-        onPick={add}
-      />
+      <ProductPicker onlyProducts placeholder="Agregar producto: escribe nombre o código" onPick={add} />
     </div>
   );
 }
@@ -249,9 +234,8 @@ function Scope({ form, set }: PartProps) {
 
 function PackPrice({ form, set }: PartProps) {
   const rate = useVatRate();
-  const price = form.fixed ? form.price : null;
-  const { regular, promo, cost, margin, uncosted } = packFigures(form.products, price, form.percent, rate);
-  const priced = form.fixed ? !!form.price.net : !!form.percent;
+  const { regular, promo, cost } = packFigures(form.products, form.fixed ? (form.price ?? 0) : null, form.percent);
+  const priced = form.fixed ? !!form.price : !!form.percent;
   const options = choices({ precio: "Precio fijo", porcentaje: "% de descuento" });
   return (
     <>
@@ -262,15 +246,21 @@ function PackPrice({ form, set }: PartProps) {
         options={options}
       />
       {form.fixed ? (
-        <PriceField label="Precio del pack completo" rate={rate} taxable {...field(form, set, "price")} />
+        <PriceField
+          label="Precio del pack completo"
+          price={form.price}
+          rate={rate}
+          taxable
+          onChange={price => set({ price })}
+        />
       ) : (
         <PercentField label="Descuento sobre el pack" {...field(form, set, "percent")} />
       )}
       {regular > 0 && priced && (
-        <Notice tone={margin < 0 ? "danger" : "info"}>
+        <Notice tone={cost > promo ? "danger" : "info"}>
           Precio normal {formatMoney(regular)} → pack {formatMoney(promo)} (ahorro {formatMoney(regular - promo)}).
-          {cost > 0 && ` Costo ${formatMoney(cost)} · ${packMargin(margin, uncosted, rate)}`}
-          {cost > 0 && (margin < 0 ? ": queda bajo el costo." : ".")}
+          {cost > 0 && ` Costo ${formatMoney(cost)} · margen ${formatMoney(promo - cost)}`}
+          {cost > 0 && (cost > promo ? ": queda bajo el costo." : ".")}
         </Notice>
       )}
     </>
@@ -366,7 +356,6 @@ function Customers({ form: { customers }, set }: PartProps) {
       <Picker
         label="Agregar cliente"
         bare
-        adds
         placeholder="Buscar cliente por nombre o RUT…"
         search={query => call("search_customers", { query, limit: 8 })}
         itemKey={found => found.uid}

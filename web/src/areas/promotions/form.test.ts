@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { PromotionEntry } from "../../base/api";
-import { formOf, inputOf, newForm, packFigures, packMargin, ruleText } from "./form";
+import { formOf, inputOf, newForm, packFigures, ruleText } from "./form";
 
 const product = (uid: string, qty_milli: number, price_minor: number, cost: number) => ({
   uid,
@@ -8,8 +8,6 @@ const product = (uid: string, qty_milli: number, price_minor: number, cost: numb
   name: uid.toUpperCase(),
   unit: "un",
   price_minor,
-  gross_price_minor: null,
-  taxable: true,
   cost_e4: cost * 10_000,
   qty_milli,
 });
@@ -32,7 +30,7 @@ test("only what its kind and scope use is sent", () => {
   const input = inputOf({
     ...newForm("preferencial"),
     percent: 125_000,
-    price: { net: 5, gross: null },
+    price: 5,
     category_uid: "k",
     customers: [{ uid: "ana", name: "Ana" }],
   });
@@ -43,28 +41,18 @@ test("only what its kind and scope use is sent", () => {
     items: [],
     pct_ppm: 125_000,
     pack_price_minor: null,
-    pack_gross_minor: null,
     customer_uids: [],
   });
-  expect(
-    inputOf({ ...newForm("pack"), products, price: { net: 2000, gross: 2380 }, percent: 125_000 }).rule,
-  ).toMatchObject({ pack_price_minor: 2000, pack_gross_minor: 2380, pct_ppm: null, items: [{ qty_milli: 2000 }, {}] });
+  expect(inputOf({ ...newForm("pack"), products, price: 2000, percent: 125_000 }).rule).toMatchObject({
+    pack_price_minor: 2000,
+    pct_ppm: null,
+    items: [{ qty_milli: 2000 }, {}],
+  });
 });
 
 test("a pack beside its parts, and a stored rule in words", () => {
-  const price = { net: 2000, gross: null };
-  expect(packFigures(products, price, null, null)).toMatchObject({
-    regular: 2500,
-    promo: 2000,
-    cost: 1500,
-    margin: 500,
-  });
-  const { margin, uncosted } = packFigures([products[0]!, product("b", 1000, 500, 0)], price, null, null);
-  expect(packMargin(margin, uncosted, null)).toBe("margen a lo más $800 (sin el costo de B)");
-  expect(packFigures(products, null, 100_000, null).promo).toBe(2250);
-  const shelf = products.map(product => ({ ...product, gross_price_minor: 990 })); // two of one, one of the other
-  const withVat = packFigures(shelf, { net: 2101, gross: 2500 }, null, 190_000);
-  expect(withVat).toMatchObject({ regular: 2970, promo: 2500, cost: 1500, margin: 601 });
+  expect(packFigures(products, 2000, null)).toEqual({ regular: 2500, promo: 2000, cost: 1500 });
+  expect(packFigures(products, null, 100_000).promo).toBe(2250);
 
   const input = inputOf({
     ...newForm("cantidad"),

@@ -1,7 +1,6 @@
 import { BadgePercent, Boxes, Gift, type LucideIcon, Star, UserRound } from "lucide-react";
-import { atRate, formatMoney, formatQty, joined, mulDiv, newKey, sumOf, withKeys } from "../../base";
+import { atRate, formatMoney, formatQty, mulDiv, newKey, sumOf } from "../../base";
 import type { PromoCustomer, PromoProduct, PromotionEntry, PromotionInput, PromotionKind } from "../../base/api";
-import { shelfPrice, type TypedPrice } from "../catalog/pricing";
 import { percent } from "./promotions";
 
 export const PROMOTION_KINDS: Record<PromotionKind, { label: string; text: string; icon: LucideIcon }> = {
@@ -29,7 +28,7 @@ export interface PromotionForm {
   category_uid: string | null;
   /** A pack costs a price of its own, or its parts less a percentage. */
   fixed: boolean;
-  price: TypedPrice;
+  price: number | null;
   percent: number | null;
   tiers: { key: number; from: number | null; percent: number | null }[];
   mixed: boolean;
@@ -51,7 +50,7 @@ export const newForm = (kind: PromotionKind): PromotionForm => ({
   products: [],
   category_uid: null,
   fixed: true,
-  price: { net: null, gross: null },
+  price: null,
   percent: null,
   tiers: [emptyTier()],
   mixed: false,
@@ -70,13 +69,9 @@ export function formOf({ rule, ...promotion }: PromotionEntry): PromotionForm {
     scope: rule.all_products ? "todos" : rule.category_uid ? "categoria" : "productos",
     category_uid: rule.category_uid,
     fixed: rule.pct_ppm === null,
-    price: { net: rule.pack_price_minor, gross: rule.pack_gross_minor },
+    price: rule.pack_price_minor,
     percent: rule.pct_ppm,
-    tiers: withKeys(rule.tiers, tier => `${tier.min_milli}`).map(tier => ({
-      key: tier.key,
-      from: tier.min_milli,
-      percent: tier.pct_ppm,
-    })),
+    tiers: rule.tiers.map(({ min_milli, pct_ppm }) => ({ key: newKey(), from: min_milli, percent: pct_ppm })),
     mixed: rule.mixed,
     buy: rule.buy,
     pay: rule.pay,
@@ -92,7 +87,7 @@ export function inputOf(form: PromotionForm): PromotionInput {
   const pack = kind === "pack";
   const forCustomers = kind === "cliente" || kind === "preferencial";
   const tiers = form.tiers.filter(tier => tier.from !== null || tier.percent !== null);
-  if (pack && fixed && !form.price.net) throw new Error("Escribe el precio del pack.");
+  if (pack && fixed && !form.price) throw new Error("Escribe el precio del pack.");
   if (pack && !fixed && !isPercent(form.percent))
     throw new Error("Escribe el % de descuento del pack (entre 0 y 100).");
   if (forCustomers && !isPercent(form.percent)) throw new Error("Escribe el % de descuento (entre 0 y 100).");
@@ -108,8 +103,7 @@ export function inputOf(form: PromotionForm): PromotionInput {
           : [],
       category_uid: !pack && scope === "categoria" ? form.category_uid : null,
       all_products: !pack && scope === "todos",
-      pack_price_minor: pack && fixed ? form.price.net : null,
-      pack_gross_minor: pack && fixed ? form.price.gross : null,
+      pack_price_minor: pack && fixed ? form.price : null,
       pct_ppm: forCustomers || (pack && !fixed) ? form.percent : null,
       tiers: kind === "cantidad" ? tiers.map(tier => ({ min_milli: tier.from!, pct_ppm: tier.percent! })) : [],
       mixed: kind === "cantidad" && form.mixed,
@@ -124,41 +118,13 @@ export function inputOf(form: PromotionForm): PromotionInput {
   };
 }
 
-/** A pack beside its parts: what the customer pays for them apart and together, and what the business has of it. */
-export function packFigures(
-  products: readonly PromoProduct[],
-  price: TypedPrice | null,
-  ppm: number | null,
-  rate_ppm: number | null,
-) {
-  const worth = (priceOf: (product: PromoProduct) => number) =>
-    sumOf(products, product => mulDiv(product.qty_milli, priceOf(product), 1000));
-  const less = (amount: number) => amount - atRate(amount, ppm ?? 0);
-  const regular = worth(product => shelfPrice(product, rate_ppm));
-  const net = price ? (price.net ?? 0) : less(worth(product => product.price_minor));
+/** A pack beside its parts: what they cost apart, together, and to the business. */
+export function packFigures(products: readonly PromoProduct[], price: number | null, ppm: number | null) {
+  const regular = sumOf(products, ({ qty_milli, price_minor }) => mulDiv(qty_milli, price_minor, 1000));
   const cost_e7 = sumOf(products, ({ qty_milli, cost_e4 }) => qty_milli * cost_e4);
   const cost = mulDiv(cost_e7, 1, 10_000_000);
-  return {
-    regular,
-    promo: price
-      ? shelfPrice({ price_minor: net, gross_price_minor: price.gross, taxable: true }, rate_ppm)
-      : less(regular),
-    cost,
-    margin: net - cost,
-    uncosted: products.filter(({ cost_e4 }) => !cost_e4).map(({ name }) => name),
-  };
+  return { regular, cost, promo: price ?? regular - atRate(regular, ppm ?? 0) };
 }
-
-/** "margen a lo más $1.429 sin IVA (sin el costo de Empanada)" */
-export const packMargin = (margin: number, uncosted: string[], rate_ppm: number | null) =>
-  joined(
-    " ",
-    "margen",
-    uncosted.length > 0 && "a lo más",
-    formatMoney(margin),
-    rate_ppm !== null && "sin IVA",
-    uncosted.length > 0 && `(sin el costo de ${uncosted.join(", ")})`,
-  );
 
 export function ruleText({ kind, rule, products, category, customers }: PromotionEntry): string {
   const scope = rule.all_products
@@ -170,10 +136,9 @@ export function ruleText({ kind, rule, products, category, customers }: Promotio
   switch (kind) {
     case "pack": {
       const parts = products.map(({ qty_milli, name }) => `${formatQty(qty_milli)} × ${name}`).join(" + ");
-      if (rule.pack_price_minor === null) return `${parts} con ${off} de descuento`;
-      return rule.pack_gross_minor === null
-        ? `${parts} por ${formatMoney(rule.pack_price_minor)} (neto)`
-        : `${parts} por ${formatMoney(rule.pack_gross_minor)}`;
+      return rule.pack_price_minor === null
+        ? `${parts} con ${off} de descuento`
+        : `${parts} por ${formatMoney(rule.pack_price_minor)} (neto)`;
     }
     case "cantidad": {
       const tiers = rule.tiers.map(tier => `${percent(tier.pct_ppm)} desde ${formatQty(tier.min_milli)}`);

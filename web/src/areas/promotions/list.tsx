@@ -1,6 +1,6 @@
 import { Pencil, Plus, TicketPercent, Trash2 } from "lucide-react";
 import { useState } from "react";
-import { formatDate, formatMoney, newest } from "../../base";
+import { formatDate, formatMoney } from "../../base";
 import type { PromotionEntry, PromotionStatus } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
@@ -18,9 +18,8 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
-import { useVatRate } from "../business/vat";
 import { PromotionEditor } from "./editor";
-import { PROMOTION_KINDS, packFigures, packMargin, ruleText } from "./form";
+import { PROMOTION_KINDS, packFigures, ruleText } from "./form";
 import "./promotions.css";
 
 const STATUSES: Record<PromotionStatus, { label: string; tone: Tone }> = {
@@ -49,7 +48,6 @@ interface PromotionListProps {
 
 function PromotionList({ all, onChange }: PromotionListProps) {
   const { can } = useSession();
-  const rate = useVatRate();
   const [query, setQuery] = useQuery();
   const [editing, setEditing] = useState<PromotionEntry | null>(null);
   const [deleting, setDeleting] = useState<PromotionEntry | null>(null);
@@ -98,7 +96,6 @@ function PromotionList({ all, onChange }: PromotionListProps) {
                   <PromotionCard
                     key={promotion.uid}
                     promotion={promotion}
-                    rate={rate}
                     onChange={onChange}
                     onEdit={() => setEditing(promotion)}
                     onDelete={() => setDeleting(promotion)}
@@ -106,13 +103,7 @@ function PromotionList({ all, onChange }: PromotionListProps) {
                 ))}
               </div>
             )}
-            {editing && (
-              <PromotionEditor
-                promotion={newest(all, editing, "uid")}
-                onSaved={onChange}
-                onClose={() => setEditing(null)}
-              />
-            )}
+            {editing && <PromotionEditor promotion={editing} onSaved={onChange} onClose={() => setEditing(null)} />}
             {query.nueva && can("productos.editar") && (
               <PromotionEditor onSaved={onChange} onClose={() => setQuery({ nueva: null })} />
             )}
@@ -126,20 +117,19 @@ function PromotionList({ all, onChange }: PromotionListProps) {
 
 interface PromotionCardProps {
   promotion: PromotionEntry;
-  rate: number | null;
   onChange(all: PromotionEntry[]): void;
   onEdit(): void;
   onDelete(): void;
 }
 
-function PromotionCard({ promotion, rate, onChange, onEdit, onDelete }: PromotionCardProps) {
+function PromotionCard({ promotion, onChange, onEdit, onDelete }: PromotionCardProps) {
   const { can } = useSession();
   const { uid, name, kind, status, active } = promotion;
   const { label, icon: Icon } = PROMOTION_KINDS[kind];
-  const turn = useAction(
-    async () => onChange(await call("set_promotion_active", { uid, active: !active }, promotion)),
-    { done: active ? "Promoción pausada." : "Promoción activada.", errorAsToast: true },
-  );
+  const turn = useAction(async () => onChange(await call("set_promotion_active", { uid, active: !active })), {
+    done: active ? "Promoción pausada." : "Promoción activada.",
+    errorAsToast: true,
+  });
   return (
     <section className="card promotion">
       <div className="promotion-head">
@@ -153,7 +143,7 @@ function PromotionCard({ promotion, rate, onChange, onEdit, onDelete }: Promotio
         <Badge tone={STATUSES[status].tone}>{STATUSES[status].label}</Badge>
       </div>
       <p>{ruleText(promotion)}</p>
-      {kind === "pack" && <PackFigures promotion={promotion} rate={rate} />}
+      {kind === "pack" && <PackFigures promotion={promotion} />}
       <footer className="line">
         <small className="muted grow">{datesText(promotion)}</small>
         {can("productos.editar") && (
@@ -177,15 +167,14 @@ function datesText({ starts_on, ends_on }: PromotionEntry) {
   return `Desde ${formatDate(starts_on)}${ends_on ? ` hasta ${formatDate(ends_on)}` : ", sin término"}`;
 }
 
-function PackFigures({ promotion: { products, rule }, rate }: Pick<PromotionCardProps, "promotion" | "rate">) {
-  const price = rule.pack_price_minor === null ? null : { net: rule.pack_price_minor, gross: rule.pack_gross_minor };
-  const { regular, promo, cost, margin, uncosted } = packFigures(products, price, rule.pct_ppm, rate);
+function PackFigures({ promotion: { products, rule } }: { promotion: PromotionEntry }) {
+  const { regular, promo, cost } = packFigures(products, rule.pack_price_minor, rule.pct_ppm);
   if (!products.length) return null;
   return (
     <p className="small muted">
       Precio normal {formatMoney(regular)} → pack {formatMoney(promo)} · ahorro {formatMoney(regular - promo)}
-      {cost > 0 && ` · ${packMargin(margin, uncosted, rate)}`}
-      {margin < 0 && <span className="text-danger"> El pack queda bajo el costo.</span>}
+      {cost > 0 && ` · margen ${formatMoney(promo - cost)}`}
+      {cost > promo && <span className="text-danger"> El pack queda bajo el costo.</span>}
     </p>
   );
 }

@@ -6,8 +6,6 @@ export interface SoldLine {
   product_uid: string | null;
   qty_milli: number;
   unit_price_minor: number;
-  gross_price_minor?: number | null;
-  taxable?: boolean;
 }
 
 interface LinePromotion {
@@ -43,17 +41,7 @@ export function promotionsOn(written: string | null, promotions: readonly Promot
 }
 
 export const percent = (ppm: number) => formatPpm(ppm, 2);
-/** As the line's price was given: what is taken off it counts there to the peso. */
-const unitPrice = (line: SoldLine) => line.gross_price_minor ?? line.unit_price_minor;
-const priceOf = (line: SoldLine) => mulDiv(line.qty_milli, unitPrice(line), 1000);
-/** An amount without VAT as the line's price is given, and back. */
-const asPriced = (net: number, line: SoldLine) =>
-  line.gross_price_minor ? mulDiv(net, line.gross_price_minor, line.unit_price_minor) : net;
-const asNet = (amount: number, line: SoldLine) =>
-  line.gross_price_minor ? mulDiv(amount, line.unit_price_minor, line.gross_price_minor) : amount;
-const hasGross = (line: SoldLine) => typeof line.gross_price_minor === "number";
-/** Its price is what the customer pays. */
-const isPaid = (line: SoldLine) => hasGross(line) || line.taxable === false;
+const priceOf = (line: SoldLine) => mulDiv(line.qty_milli, line.unit_price_minor, 1000);
 
 function offerOf(promotion: Promotion, lines: readonly SoldLine[], customer: Customer): Offer | null {
   const { kind, rule } = promotion;
@@ -77,7 +65,7 @@ function offerOf(promotion: Promotion, lines: readonly SoldLine[], customer: Cus
   if (kind === "lleva_paga") {
     if (rule.buy < 2 || rule.pay < 1 || rule.pay >= rule.buy) return null;
     const given = (line: SoldLine) =>
-      Math.floor(line.qty_milli / 1000 / rule.buy) * (rule.buy - rule.pay) * unitPrice(line);
+      Math.floor(line.qty_milli / 1000 / rule.buy) * (rule.buy - rule.pay) * line.unit_price_minor;
     return {
       savings: lines.map((line, index) => (covered[index] ? given(line) : 0)),
       detail: `lleva ${rule.buy} paga ${rule.pay}`,
@@ -99,43 +87,30 @@ function offerOf(promotion: Promotion, lines: readonly SoldLine[], customer: Cus
 
 /** As many packs as the lines hold. What they save is shared among their products by value. */
 function packOffer({ rule }: Promotion, lines: readonly SoldLine[]): Offer | null {
-  const parts = lines.filter(line => rule.items.some(item => item.product_uid === line.product_uid));
-  const { pack_price_minor: net, pack_gross_minor: gross } = rule;
-  const withVat = net === null ? parts.every(isPaid) : gross !== null;
-  const price = withVat ? gross : net;
-  const unit = (line: SoldLine) =>
-    !withVat ? line.unit_price_minor : isPaid(line) ? unitPrice(line) : mulDiv(line.unit_price_minor, gross!, net!);
   const items = rule.items.map(item => {
     const own = lines.filter(line => line.product_uid === item.product_uid);
     return {
       ...item,
       packs: Math.floor(sum(own.map(line => line.qty_milli)) / item.qty_milli),
-      value: mulDiv(item.qty_milli, own[0] ? unit(own[0]) : 0, 1000),
+      value: mulDiv(item.qty_milli, own[0]?.unit_price_minor ?? 0, 1000),
     };
   });
   const packs = items.length ? Math.min(...items.map(item => item.packs)) : 0;
   const value = sum(items.map(item => item.value));
-  const saving = price === null ? atRate(value, rule.pct_ppm ?? 0) : value - price;
+  const saving = rule.pack_price_minor === null ? atRate(value, rule.pct_ppm ?? 0) : value - rule.pack_price_minor;
   if (packs < 1 || value <= 0 || saving <= 0) return null;
 
   const savings = lines.map(() => 0);
-  const given = { value: 0, saving: 0 };
   for (const item of items) {
-    given.value += item.value;
-    let left = mulDiv(packs * saving, given.value, value) - given.saving;
-    given.saving += left;
+    let left = mulDiv(packs * saving, item.value, value);
     lines.forEach((line, index) => {
       if (line.product_uid !== item.product_uid) return;
-      const taken = Math.min(left, mulDiv(line.qty_milli, unit(line), 1000) - savings[index]!);
+      const taken = Math.min(left, priceOf(line) - savings[index]!);
       savings[index]! += taken;
       left -= taken;
     });
   }
-  lines.forEach((line, index) => {
-    if (!withVat) savings[index] = asPriced(savings[index]!, line);
-    else if (!isPaid(line) && gross) savings[index] = mulDiv(savings[index]!, net!, gross);
-  });
-  const share = net === null ? ` con ${percent(rule.pct_ppm ?? 0)}` : "";
+  const share = rule.pack_price_minor === null ? ` con ${percent(rule.pct_ppm ?? 0)}` : "";
   return { savings, detail: counted(packs, "pack", "packs") + share };
 }
 
@@ -160,11 +135,6 @@ export function applyPromotions(promotions: readonly Promotion[], lines: readonl
     });
   }
 
-  const withVat = lines.some(hasGross) && lines.every((line, index) => !best[index] || isPaid(line));
-  if (!withVat)
-    best.forEach((won, index) => {
-      if (won) won.saving_minor = asNet(won.saving_minor, lines[index]!);
-    });
   const applied = new Map<string, AppliedPromotion>();
   for (const won of best) {
     if (!won) continue;
@@ -180,8 +150,6 @@ export function applyPromotions(promotions: readonly Promotion[], lines: readonl
   return {
     lines: best,
     applied: [...applied.values()],
-    /** The savings hold VAT, as the prices of their lines do. */
-    withVat,
     total_saving_minor: sum([...applied.values()].map(({ saving_minor }) => saving_minor)),
   };
 }

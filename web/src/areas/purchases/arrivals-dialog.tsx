@@ -33,7 +33,7 @@ interface ArrivalsProps {
   awaited: Awaited[];
   /** The refusal for a quantity that was left empty. */
   missing: string;
-  onSave(arrived: { key: number; qty_milli: number; seen_milli: number }[], date: string): Promise<void>;
+  onSave(arrived: { key: number; qty_milli: number }[], date: string): Promise<void>;
   onClose(): void;
   children: ReactNode;
 }
@@ -41,15 +41,14 @@ interface ArrivalsProps {
 /** How much arrived of each line that is still pending; all of it, unless the user says otherwise. */
 export function ArrivalsDialog({ awaited, missing, onSave, children, ...dialog }: ArrivalsProps) {
   const [date, setDate] = useState<string | null>(todayIso());
-  const [typed, setLines] = useState<Arrival[]>(() =>
+  const [lines, setLines] = useState<Arrival[]>(() =>
     awaited.filter(line => line.pending_milli > 0).map(line => ({ ...line, arrived_milli: line.pending_milli })),
   );
-  const lines = typed.map(line => ({ ...line, ...awaited.find(({ key }) => key === line.key) }));
 
   async function receive() {
-    const arrived = lines.map(({ key, arrived_milli, pending_milli }) => {
+    const arrived = lines.map(({ key, arrived_milli }) => {
       if (arrived_milli === null) throw new Error(missing);
-      return { key, qty_milli: arrived_milli, seen_milli: pending_milli };
+      return { key, qty_milli: arrived_milli };
     });
     await onSave(arrived, date ?? "");
   }

@@ -42,7 +42,7 @@ export default {
     },
     {
       title: "Registrar factura de proveedor",
-      words: "factura proveedor documento compra registrar boleta tarjeta",
+      words: "factura proveedor documento compra registrar boleta",
       path: "/compras/doc/nueva",
       right: "compras.crear",
     },

@@ -5,11 +5,8 @@ import { expect, test } from "vitest";
 import type { ProductSummary } from "../../base/api";
 import type { Answer } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
-import { draw, field, press, settle, type, typeNow } from "../../ui/testing";
-import { costingOf } from "./costing";
+import { draw, field, press, type, typeNow } from "../../ui/testing";
 import { type Line, LinesCard } from "./lines";
-
-const costing = costingOf(null, false);
 
 test("the supplier's last price is not lost when it arrives between two keys", async () => {
   type Prices = Answer<"price_history">;
@@ -20,7 +17,7 @@ test("the supplier's last price is not lost when it arrives between two keys", a
   });
   function Purchase() {
     const [lines, setLines] = useState<Line[]>([]);
-    return <LinesCard {...{ lines, setLines, costing }} onWithVat={() => {}} supplierUid="s1" stocks />;
+    return <LinesCard lines={lines} setLines={setLines} supplierUid="s1" rate_ppm={null} />;
   }
   await draw(<Purchase />, ["compras.ver"]);
   await type(field("Agregar producto o servicio"), "tala");
@@ -31,37 +28,4 @@ test("the supplier's last price is not lost when it arrives between two keys", a
     typeNow(field("Cantidad de Taladro"), "12");
   });
   expect([field("Cantidad de Taladro").value, field("Costo unitario de Taladro").value]).toEqual(["12", "$32.000"]);
-});
-
-test("an invoice is typed without looking: known or not, the cost comes after the quantity", async () => {
-  const products = [
-    { uid: "p1", name: "Filtro", cost_e4: 0 },
-    { uid: "p2", name: "Bujía", cost_e4: 18_300_000 },
-  ] as ProductSummary[];
-  const found = (query: string) => products.filter(({ name }) => name.toLowerCase().startsWith(query));
-  fakeBackend({ search_products: ({ query }: { query: string }) => found(query) });
-  let typed: Line[] = [];
-  function Purchase() {
-    const [lines, setLines] = useState<Line[]>([]);
-    typed = lines;
-    return <LinesCard {...{ lines, setLines, costing }} onWithVat={() => {}} supplierUid="s1" stocks />;
-  }
-  await draw(<Purchase />);
-  field("Agregar producto o servicio").focus();
-  const enter = async (...texts: string[]) => {
-    for (const text of texts) {
-      const at = document.activeElement as HTMLInputElement;
-      if (text) await type(at, text);
-      if (at.role === "combobox") await settle();
-      await press("Enter");
-    }
-  };
-  await enter("fil", "7", "buj"); // a cost was passed over
-  expect(document.activeElement).toBe(field("Costo unitario de Filtro"));
-  expect(document.body.textContent).toContain("Escribe solo números.");
-  await enter("2745", "buj", "4", "", "12"); // nor is a number a line of its own
-  expect(typed.map(line => [line.description, line.qty_milli, line.unit_price_minor])).toEqual([
-    ["Filtro", 7000, 2745],
-    ["Bujía", 4000, 1830],
-  ]);
 });

@@ -1,25 +1,12 @@
+import { useRef, useState } from "react";
 import { proposedDate, todayIso } from "../../base";
 import type { PurchaseOrderDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useRoute } from "../../core/router";
-import {
-  Card,
-  DateField,
-  EditorPage,
-  Loaded,
-  TextArea,
-  useConfirmation,
-  useLoad,
-  useStoredValue,
-  useToast,
-} from "../../ui";
-import { useVat } from "../business/vat";
-import { useFreeLines } from "../documents/free-lines";
-import { costHeader } from "../documents/kinds";
+import { Card, DateField, EditorPage, Loaded, TextArea, useLoad, useToast } from "../../ui";
+import { useVatRate } from "../business/vat";
 import { SupplierPicker } from "../suppliers/supplier-picker";
-import { costingOf, reread } from "./costing";
-import { asInput, editable, LinesCard, SummaryCard, typedWithVat } from "./lines";
-import { useNewProducts } from "./new-products";
+import { asInput, editable, LinesCard, SummaryCard } from "./lines";
 import { chosen, readSupplier, type Supplier } from "./supplier-choice";
 
 interface Opened {
@@ -34,59 +21,38 @@ export default function OrderEditorPage({ uid }: { uid?: string }) {
     const order = uid ? await call("purchase_order", { uid }) : null;
     return { order, supplier: await readSupplier(order?.supplier_uid ?? query.proveedor, order?.supplier_name) };
   }, []);
-  return <Loaded from={opened}>{data => <OrderEditor {...data} onSaved={opened.set} />}</Loaded>;
+  return <Loaded from={opened}>{data => <OrderEditor {...data} />}</Loaded>;
 }
 
-function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(opened: Opened): void }) {
-  const { rate_ppm, missing } = useVat();
+function OrderEditor({ order, supplier: known }: Opened) {
+  const rate_ppm = useVatRate();
   const toast = useToast();
-  const [supplier, setSupplier] = useStoredValue(known, order);
-  const [date, setDate] = useStoredValue<string | null>(order?.issue_date ?? todayIso(), order);
-  const [typedArrival, setArrival] = useStoredValue(order?.expected_date, order);
+  const [supplier, setSupplier] = useState(known);
+  const [date, setDate] = useState<string | null>(order?.issue_date ?? todayIso());
+  const [typedArrival, setArrival] = useState(order?.expected_date);
   const expected = proposedDate(typedArrival, date, 7);
-  const [notes, setNotes] = useStoredValue(order?.notes ?? "", order);
-  const [lines, setLines] = useStoredValue(() => editable(order?.lines ?? []), order);
-  const [withVat, setWithVat] = useStoredValue(() => typedWithVat(order?.lines), order);
-  const costing = costingOf(rate_ppm, withVat);
-  const free = useFreeLines({
-    title: "¿Pedir a $0?",
-    price: costHeader(costing.withVat, rate_ppm !== null),
-    meant: "Lo que recibas con esta orden entrará a bodega con ese costo.",
-  });
-
-  const missed = useNewProducts();
-  const doubted = useConfirmation({
-    title: "¿Está bien así?",
-    action: "Guardar igual",
-    hint: "Lo que recibas con esta orden se suma a ese producto.",
-    declined: "Corrige la orden antes de guardarla.",
-  });
+  const [notes, setNotes] = useState(order?.notes ?? "");
+  const [lines, setLines] = useState(() => (order?.lines ?? []).map(editable));
+  // Once saved it is this order, also when issuing it then fails.
+  const uid = useRef(order?.uid ?? null);
 
   async function save() {
-    await free.allow(lines);
-    const completed = await missed.complete(lines);
     const input = {
       supplier_uid: chosen(supplier).uid,
       issue_date: date ?? "",
       expected_date: expected,
-      lines: asInput(completed, costing),
+      lines: asInput(lines),
       notes,
     };
-    const uid = order?.uid ?? null;
-    const saved = await doubted.run(confirmed =>
-      call("save_purchase_order", { input: { ...input, confirmed }, uid }, order),
-    );
-    onSaved({ order: saved, supplier }); // once saved it is this order, also when issuing it then fails
+    const saved = await call("save_purchase_order", { input, uid: uid.current });
+    uid.current = saved.uid;
     return saved;
   }
   const finish = ({ number, uid }: PurchaseOrderDetail, what: string) => {
     toast("success", `${number} ${what}.`);
     navigate(`/compras/oc/${uid}`, true);
   };
-  async function issue() {
-    const saved = await save();
-    finish(await call("issue_purchase_order", { uid: saved.uid }, saved), "emitida");
-  }
+  const issue = async () => finish(await call("issue_purchase_order", { uid: (await save()).uid }), "emitida");
 
   return (
     <EditorPage
@@ -97,29 +63,18 @@ function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(ope
       onSave={async () => finish(await save(), "guardada como borrador")}
       further={{ action: "Guardar y emitir", onSave: issue }}
       disabled={lines.length === 0}
-      side={<SummaryCard lines={lines} costing={costing} />}
+      side={<SummaryCard lines={lines} rate_ppm={rate_ppm} />}
     >
-      {missing}
       <Card>
         <div className="document-head">
           <SupplierPicker supplier={supplier} onChange={setSupplier} autoFocus={!supplier} />
           <div className="document-dates">
             <DateField label="Fecha de la orden" value={date} onChange={setDate} />
-            <DateField far label="Llegada estimada" value={expected} onChange={setArrival} />
+            <DateField label="Llegada estimada" value={expected} onChange={setArrival} />
           </div>
         </div>
       </Card>
-      <LinesCard
-        lines={lines}
-        setLines={setLines}
-        supplierUid={supplier?.uid}
-        costing={costing}
-        onWithVat={withVat => {
-          setLines(reread(lines, costingOf(rate_ppm, withVat)));
-          setWithVat(withVat);
-        }}
-        stocks
-      />
+      <LinesCard lines={lines} setLines={setLines} supplierUid={supplier?.uid} rate_ppm={rate_ppm} />
       <Card>
         <TextArea
           label="Observaciones"
@@ -129,9 +84,6 @@ function OrderEditor({ order, supplier: known, onSaved }: Opened & { onSaved(ope
           onChange={setNotes}
         />
       </Card>
-      {free.dialog}
-      {missed.dialog}
-      {doubted.dialog}
     </EditorPage>
   );
 }

@@ -4,7 +4,7 @@ import { Fact, PrintedPage, PrintLetterhead, PrintLines, PrintTitle } from "../.
 
 /** The order as the supplier gets it. */
 export function PurchaseOrderPrint({ order, business }: { order: PurchaseOrderDetail; business: BusinessProfile }) {
-  const lines = order.lines.map(line => ({ ...line, unit_price_minor: line.unit_cost_minor, discount_ppm: 0 }));
+  const lines = order.lines.map(line => ({ ...line, unit_price_minor: line.unit_cost_minor }));
   return (
     <PrintedPage>
       <header>

@@ -23,10 +23,8 @@ import {
   useAction,
   useLoad,
 } from "../../ui";
-import { Description } from "../catalog/document-lines";
 import { AttachmentsPanel } from "../documents/attach";
 import { DocumentChain } from "../documents/chain";
-import { costHeader } from "../documents/kinds";
 import { OrderStatusBadge } from "./badges";
 import { totalItems } from "./lines";
 import { PurchaseOrderPrint } from "./order-print";
@@ -40,12 +38,8 @@ export default function OrderPage({ uid }: { uid: string }) {
 const receivedTone = ({ received_milli, qty_milli }: PurchaseOrderLine) =>
   received_milli >= qty_milli ? "text-success" : received_milli > 0 ? "text-warning" : "muted";
 
-/** What arrived and no document has charged yet. */
-const uncharged = ({ received_milli, invoiced_milli }: PurchaseOrderLine) =>
-  Math.max(0, received_milli - invoiced_milli);
-
-const columns = (withVat: boolean): Column<PurchaseOrderLine>[] => [
-  { key: "description", header: "Descripción", render: line => <Description arrives line={line} /> },
+const COLUMNS: Column<PurchaseOrderLine>[] = [
+  { key: "description", header: "Descripción", render: line => line.description },
   { key: "ordered", header: "Pedido", align: "right", render: line => formatQty(line.qty_milli) },
   {
     key: "received",
@@ -53,20 +47,7 @@ const columns = (withVat: boolean): Column<PurchaseOrderLine>[] => [
     align: "right",
     render: line => <span className={classes(receivedTone(line))}>{formatQty(line.received_milli)}</span>,
   },
-  {
-    key: "charged",
-    header: "Facturado",
-    align: "right",
-    render: line => (
-      <span className={uncharged(line) > 0 ? "text-warning" : undefined}>{formatQty(line.invoiced_milli)}</span>
-    ),
-  },
-  {
-    key: "cost",
-    header: costHeader(false, withVat),
-    align: "right",
-    render: line => formatMoney(line.unit_cost_minor),
-  },
+  { key: "cost", header: "Costo unit.", align: "right", render: line => formatMoney(line.unit_cost_minor) },
   { key: "total", header: "Total", align: "right", render: line => formatMoney(line.net_minor) },
 ];
 
@@ -82,7 +63,7 @@ const isArriving = ({ status }: PurchaseOrderDetail) => status === "emitida" || 
 function Actions({ order, onChange, open }: OrderProps & { open(dialog: Dialog): void }) {
   const { can } = useSession();
 
-  const issue = useAction(async () => onChange(await call("issue_purchase_order", { uid: order.uid }, order)), {
+  const issue = useAction(async () => onChange(await call("issue_purchase_order", { uid: order.uid })), {
     done: "Orden emitida.",
     errorAsToast: true,
   });
@@ -132,8 +113,7 @@ function Actions({ order, onChange, open }: OrderProps & { open(dialog: Dialog):
 
 function Order({ order, onChange }: OrderProps) {
   const [dialog, setDialog] = useState<Dialog | null>(null);
-  const { status, receipts, purchases } = order;
-  const missing = order.lines.filter(line => uncharged(line) > 0);
+  const { status, receipts } = order;
   const pending = sumOf(order.lines, line => Math.max(0, line.qty_milli - line.received_milli));
   const close = () => setDialog(null);
   return (
@@ -150,19 +130,11 @@ function Order({ order, onChange }: OrderProps) {
         )}
         actions={<Actions order={order} onChange={onChange} open={setDialog} />}
         notices={
-          <>
-            {status === "anulada" && (
-              <Notice tone="warning" title="Orden anulada">
-                {order.void_reason}
-              </Notice>
-            )}
-            {purchases.length > 0 && missing.length > 0 && (
-              <Notice tone="warning" title="Recibiste más de lo que te cobraron">
-                {missing.map(line => `${formatQty(uncharged(line))} de ${line.description}`).join(", ")}. Si no viene en
-                otra factura, pregúntale al proveedor.
-              </Notice>
-            )}
-          </>
+          status === "anulada" && (
+            <Notice tone="warning" title="Orden anulada">
+              {order.void_reason}
+            </Notice>
+          )
         }
         side={
           <>
@@ -195,7 +167,7 @@ function Order({ order, onChange }: OrderProps) {
           />
         )}
         <Card flush title="Productos">
-          <Table columns={columns(order.totals.tax_minor > 0)} rows={order.lines} rowKey={line => line.line_no} />
+          <Table columns={COLUMNS} rows={order.lines} rowKey={line => line.line_no} />
         </Card>
         <Remarks text={order.notes} />
         <AttachmentsPanel entity="orden_compra" uid={order.uid} />
@@ -209,7 +181,7 @@ function Order({ order, onChange }: OrderProps) {
 
 function VoidOrderDialog({ order, onChange, onClose }: OrderProps & { onClose(): void }) {
   const annul = async (reason: string) => {
-    onChange(await call("void_purchase_order", { uid: order.uid, reason }, order));
+    onChange(await call("void_purchase_order", { uid: order.uid, reason }));
     onClose();
   };
   return (

@@ -15,21 +15,20 @@ export function ReceiveOrderDialog({ order, onChange, onClose }: ReceiveOrderPro
     <ArrivalsDialog
       title={`Recibir mercadería · ${order.number}`}
       action="Confirmar recepción"
-      awaited={order.lines.map(({ line_no, product_uid, description, qty_milli, received_milli }) => ({
+      awaited={order.lines.map(({ line_no, description, qty_milli, received_milli }) => ({
         key: line_no,
-        description: product_uid ? description : `${description} (sin producto: no entra a bodega)`,
+        description,
         pending_milli: qty_milli - received_milli,
       }))}
       missing="Revisa las cantidades: escribe solo números (0 si no llegó)."
       onSave={async (arrived, date) => {
-        const lines = arrived.map(({ key, ...line }) => ({ line_no: key, ...line }));
+        const lines = arrived.map(({ key, qty_milli }) => ({ line_no: key, qty_milli }));
         const changed = await call("receive_purchase_order", { uid: order.uid, lines, date });
-        const whole = changed.status === "recibida";
-        const stocked = order.lines.some(line => line.product_uid);
         toast(
           "success",
-          (whole ? `${order.number} recibida completa.` : "Recepción parcial registrada.") +
-            (stocked ? ` Stock ${whole ? "y costo promedio actualizados" : "actualizado"}.` : ""),
+          changed.status === "recibida"
+            ? `${order.number} recibida completa. Stock y costo promedio actualizados.`
+            : "Recepción parcial registrada. Stock actualizado.",
         );
         onChange(changed);
         onClose();

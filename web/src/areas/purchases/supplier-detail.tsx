@@ -83,7 +83,6 @@ function Content({ supplier }: { supplier: Supplier }) {
           <StatTile
             label="Dinero que le debes"
             value={formatMoney(payable_minor)}
-            hint={payable_minor > 0 && "Compras, gastos e importaciones"}
             tone={payable_minor > 0 ? "warning" : undefined}
           />
         </div>

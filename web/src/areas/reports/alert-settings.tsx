@@ -42,7 +42,7 @@ function AlertRules({ stored, onSaved }: { stored: AlertSettings; onSaved(settin
       disabled: on ? settings.disabled.filter(off => off !== kind) : [...settings.disabled, kind],
     });
   async function save() {
-    onSaved(await call("update_alert_settings", { settings }, stored));
+    onSaved(await call("update_alert_settings", { settings }));
     setChanges({});
     toast("success", "Reglas de alertas guardadas.");
   }

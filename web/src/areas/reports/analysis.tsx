@@ -34,13 +34,10 @@ export default function Analysis() {
   const [query] = useQuery();
   const tabs = useSession().can("ventas.ver") ? TABS : [];
   if (query.r) return <ReportPage key={query.r} id={query.r} />;
-  const open = (value: string) => TABS.find(tab => tab.value === value) ?? TABS[0]!; // who sees no sales has no tabs
+  const { subtitle, Content } = tabs.find(tab => tab.value === query.tab) ?? TABS[0]!;
   return (
-    <ListPage title="Análisis y reportes" subtitle={tab => open(tab).subtitle} tabs={tabs}>
-      {tab => {
-        const { Content } = open(tab);
-        return <Content />;
-      }}
+    <ListPage title="Análisis y reportes" subtitle={subtitle} tabs={tabs}>
+      <Content />
     </ListPage>
   );
 }

@@ -5,10 +5,7 @@ import { navigate, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
 import { Badge, Button, type Columns, classes, DetailList, Drawer, StatTile, type Tone, TwoLines } from "../../ui";
 import { percentText } from "./cells";
-import { AbcBadge, daysAgo, InsightList, marginText, moneyOrDash, type Order, type Situation, Why } from "./parts";
-
-const marginOf = ({ margin_12m_minor, uncosted_12m_minor }: CustomerInsight) =>
-  marginText(margin_12m_minor, uncosted_12m_minor);
+import { AbcBadge, daysAgo, InsightList, moneyOrDash, type Order, type Situation, Why } from "./parts";
 
 const STATES: Record<CustomerState, { tone: Tone; label: string }> = {
   activo: { tone: "success", label: "Activo" },
@@ -60,7 +57,7 @@ const columns = (costs: boolean): Columns<CustomerInsight> => [
     header: "Margen (12 m)",
     width: "minmax(min-content, 6.8rem)",
     align: "right",
-    render: marginOf,
+    render: row => moneyOrDash(row.margin_12m_minor),
   },
   {
     key: "count",
@@ -187,7 +184,7 @@ function CustomerDrawer({ customer, costs, onClose }: { customer: CustomerInsigh
             { label: "Primera compra", value: formatDate(customer.first_purchase) },
             { label: "Última compra", value: formatDate(customer.last_purchase) },
             { label: "Compró en 12 meses", value: `${formatMoney(customer.net_12m_minor)} en ${purchases}` },
-            costs && { label: "Margen en 12 meses", value: marginOf(customer) },
+            costs && { label: "Margen en 12 meses", value: formatMoney(customer.margin_12m_minor) },
             { label: "Ticket promedio", value: formatMoney(customer.avg_ticket_minor) },
             {
               label: "Te debe",

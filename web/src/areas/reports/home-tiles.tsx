@@ -1,12 +1,10 @@
-import { counted, formatDays, formatInt, formatMoney, formatMoneyShort, joined, neither, viewLabel } from "../../base";
+import { counted, formatDays, formatInt, formatMoney, formatMoneyShort, present, viewLabel } from "../../base";
 import type { HomeDashboard, Right } from "../../base/api";
 import type { Path } from "../../core/paths";
 import { usePrefs } from "../../core/prefs";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { StatTile } from "../../ui";
-import { allOwed, laterText } from "../money/amounts";
-import { costOf, NO_COST_KNOWN, withoutUncosted } from "../sales/texts";
 import { changeText, percentText } from "./cells";
 
 /** A click leads to the figure's cause, for whoever may see that. */
@@ -34,11 +32,7 @@ export function TodayTiles({ home }: { home: HomeDashboard }) {
           label="Utilidad"
           value={formatMoney(home.today_profit_minor)}
           tone={home.today_profit_minor < 0 ? "danger" : undefined}
-          hint={
-            home.today_uncosted_sales > 0
-              ? `A lo más, sin ${costOf(home.today_uncosted_sales)}`
-              : "Estimada: venta neta − costo de lo vendido"
-          }
+          hint="Estimada: venta neta − costo de lo vendido"
           onClick={to("/analisis?r=ventas_periodo&grupo=dia", "reportes.ver")}
         />
       )}
@@ -54,8 +48,7 @@ export function TodayTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="Disponible"
           value={formatMoney(home.cash_minor)}
-          tone={home.cash_minor < 0 ? "danger" : undefined}
-          hint={joined(" · ", "Dinero en caja y bancos", laterText(home.later_minor))}
+          hint="Dinero en caja y bancos"
           onClick={to("/dinero", "dinero.ver")}
         />
       )}
@@ -70,8 +63,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
   const { view } = usePrefs().prefs;
   const to = useLeads();
   const [sales, money, seesPayroll] = [can("ventas.ver"), can("dinero.ver"), can("remuneraciones.ver")];
-  const { month_profit_minor: profit, month_margin_ppm: margin, month_uncosted_sales: uncosted } = home;
-  const overdue = home.receivable_overdue_minor;
+  const { month_profit_minor: profit, month_margin_ppm: margin, receivable_overdue_minor: overdue } = home;
   return (
     <div className="tiles">
       {sales && (
@@ -86,7 +78,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="Compras"
           value={formatMoney(home.month_purchases_minor)}
-          hint="Sin el IVA de facturas ni importaciones"
+          hint="Neto, documentos registrados"
           onClick={to("/compras?tab=documentos", "compras.ver")}
         />
       )}
@@ -94,7 +86,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="Gastos"
           value={formatMoney(home.month_expenses_minor)}
-          hint="Sin el IVA que recuperas"
+          hint="Neto, sin IVA"
           onClick={to("/gastos", "dinero.ver")}
         />
       )}
@@ -107,20 +99,15 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
           onClick={to("/analisis?r=utilidad", "reportes.ver")}
         />
       )}
-      {(margin !== null || uncosted > 0) && (
+      {margin !== null && (
         <StatTile
           label="Margen"
           value={percentText(margin)}
-          tone={margin !== null && margin < 0 ? "danger" : undefined}
+          tone={margin < 0 ? "danger" : undefined}
           hint={
-            margin === null ? (
-              NO_COST_KNOWN
-            ) : (
-              <>
-                De cada $100 vendidos, sin IVA, te quedan <span className="nowrap">{ofHundred(margin)}</span>{" "}
-                {joined(", ", "antes de gastos", withoutUncosted(uncosted))}
-              </>
-            )
+            <>
+              De cada $100 vendidos te quedan <span className="nowrap">{ofHundred(margin)}</span> antes de gastos
+            </>
           }
           onClick={to("/analisis?tab=productos", "reportes.ver")}
         />
@@ -139,7 +126,6 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
           label="Debes"
           value={formatMoney(home.payable_minor)}
           hint="A proveedores y en gastos"
-          {...allOwed(home)}
           onClick={to("/dinero?tab=por_pagar", "dinero.ver")}
         />
       )}
@@ -147,11 +133,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="IVA estimado"
           value={formatMoney(home.tax_estimate_minor)}
-          hint={
-            home.tax_estimate_minor < 0
-              ? "A tu favor este mes. Solo referencia: ORVANE no declara impuestos"
-              : "Solo de este mes, sin restar tu remanente: eso lo hace el F29"
-          }
+          hint={`${home.tax_estimate_minor < 0 ? "A tu favor. " : ""}Solo referencia: ORVANE no declara impuestos`}
           onClick={to("/contabilidad", "contabilidad.ver")}
         />
       )}
@@ -161,22 +143,22 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
 
 /** What the figure leaves out this month, or else how it comes about. */
 function profitHint(home: HomeDashboard, seesPayroll: boolean) {
-  const { payslips_to_emit, month_stock_losses_minor: lost, month_uncosted_sales } = home;
-  const without = neither(
+  const { payslips_to_emit, month_stock_losses, month_uncosted_sales } = home;
+  const without = present([
     !seesPayroll && "remuneraciones",
     payslips_to_emit > 0 && `${counted(payslips_to_emit, "liquidación", "liquidaciones")} por emitir`,
-    lost > 0 && `${formatMoney(lost)} de mermas`,
-    month_uncosted_sales > 0 && costOf(month_uncosted_sales),
-  );
-  if (!without) return "Ventas netas − costo − materiales − gastos − remuneraciones";
-  return `${month_uncosted_sales > 0 ? "A lo más" : "Estimada"}, sin restar ${without}`;
+    month_stock_losses > 0 && "mermas",
+    month_uncosted_sales > 0 && `el costo de ${counted(month_uncosted_sales, "venta", "ventas")}`,
+  ]);
+  if (without.length > 1) return `Estimada, sin ${without.slice(0, -1).join(", ")} ni ${without.at(-1)}`;
+  return without[0] ? `Estimada, sin ${without[0]}` : "Ventas − costo − materiales − gastos − remuneraciones";
 }
 
 function againstLastMonth({ month_sales_minor: now, month_prev_same_minor: before }: HomeDashboard) {
-  if (before <= 0) return { hint: `Con IVA · ${formatDays(new Date().getDate())} del mes` };
+  if (before <= 0) return { hint: `${formatDays(new Date().getDate())} del mes` };
   const growth = Math.round(((now - before) * 1_000_000) / before);
   return {
     tone: growth >= 0 ? ("success" as const) : ("warning" as const),
-    hint: `Con IVA · ${changeText(growth)} vs. el mes anterior a esta fecha (${formatMoneyShort(before)})`,
+    hint: `${changeText(growth)} vs. el mes anterior a esta fecha (${formatMoneyShort(before)})`,
   };
 }

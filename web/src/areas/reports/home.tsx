@@ -1,15 +1,6 @@
 import { CalendarDays, ChartColumn, FileText, HandCoins, Plus, SlidersHorizontal, UserPlus } from "lucide-react";
 import { useState } from "react";
-import {
-  counted,
-  formatDate,
-  formatDayOfMonth,
-  formatMoney,
-  formatMonthShort,
-  joined,
-  localIso,
-  sumOf,
-} from "../../base";
+import { counted, formatDate, formatDayOfMonth, formatMoney, formatMonthShort, localIso } from "../../base";
 import type { HomeDashboard, SalesMonth, UpcomingPayment } from "../../base/api";
 import { menuFor, useAreas } from "../../core/area";
 import { call } from "../../core/backend";
@@ -30,8 +21,6 @@ import {
   TwoLines,
   useLoad,
 } from "../../ui";
-import { useLeftOut } from "../money/amounts";
-import { costOf } from "../sales/texts";
 import { AlertList } from "./alerts";
 import { MonthTiles, TodayTiles } from "./home-tiles";
 import { Section } from "./parts";
@@ -162,7 +151,6 @@ function MonthsCard({ series }: { series: SalesMonth[] }) {
   const { can } = useSession();
   const [shown, setShown] = useState<keyof typeof CHARTS>("Ventas");
   const { subtitle, value } = CHARTS[shown];
-  const uncosted = shown === "Margen" ? sumOf(series, month => month.uncosted_sales) : 0;
   if (series.every(month => !month.sales_minor && !month.margin_minor)) {
     return (
       <Card>
@@ -178,7 +166,7 @@ function MonthsCard({ series }: { series: SalesMonth[] }) {
   return (
     <Card
       title={`${shown} por mes`}
-      subtitle={joined(" · ", subtitle, uncosted > 0 && `a lo más, sin ${costOf(uncosted)}`)}
+      subtitle={subtitle}
       actions={
         can("costos.ver") && <Segmented bare label="Gráfico" options={options} value={shown} onChange={setShown} />
       }
@@ -195,11 +183,6 @@ function MonthsCard({ series }: { series: SalesMonth[] }) {
   );
 }
 
-function LeftOut({ told }: { told: boolean }) {
-  const text = useLeftOut();
-  return told && <p className="quiet-line muted small">{text}</p>;
-}
-
 const UpcomingCard = ({ payments }: { payments: UpcomingPayment[] }) => (
   <Card
     flush
@@ -210,9 +193,7 @@ const UpcomingCard = ({ payments }: { payments: UpcomingPayment[] }) => (
       </Link>
     }
   >
-    {payments.length === 0 && (
-      <p className="quiet-line muted">Sin cobros ni pagos por vencer en los próximos 90 días.</p>
-    )}
+    {payments.length === 0 && <p className="quiet-line muted">Sin cobros ni pagos por vencer.</p>}
     {payments.map(({ label, date, amount_minor, kind }, place) => (
       <Row key={place}>
         <TwoLines
@@ -227,6 +208,5 @@ const UpcomingCard = ({ payments }: { payments: UpcomingPayment[] }) => (
         <strong className="push upcoming-amount">{formatMoney(amount_minor)}</strong>
       </Row>
     ))}
-    <LeftOut told={payments.length > 0} />
   </Card>
 );

@@ -1,10 +1,8 @@
 import { Bell, ChartColumn, House } from "lucide-react";
 import type { Area } from "../../core/area";
-import { call } from "../../core/backend";
 import { onDemand } from "../../core/on-demand";
 import { AlertsBell } from "./alerts";
 import { OwnerDashboard } from "./home";
-import { USUAL_DAYS } from "./periods";
 
 export default {
   menu: [
@@ -31,9 +29,5 @@ export default {
       Page: onDemand(() => import("./alert-settings")),
     },
   ],
-  ahead: {
-    right: "reportes.ver",
-    read: () => call("product_insights", { windowDays: USUAL_DAYS, stretch: { from: 0, count: 1 } }),
-  },
   TopBarItem: AlertsBell,
 } satisfies Area;

@@ -35,9 +35,6 @@ export const Why = ({ children, advice }: { children: string; advice?: string | 
 );
 
 export const moneyOrDash = (amount: number) => (amount ? formatMoney(amount) : "—");
-/** Of what was sold at an unknown cost, the margin is at most this one. */
-export const marginText = (margin: number, uncosted: number) =>
-  uncosted > 0 ? `hasta ${formatMoney(margin)}` : moneyOrDash(margin);
 export const daysAgo = (days: number) => (days <= 0 ? "Hoy" : `hace ${formatInt(days)} d`);
 
 interface Choice {

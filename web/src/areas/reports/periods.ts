@@ -1,8 +1,5 @@
 import { addDays, addMonths } from "../../base";
 
-/** That the analysis of the products opens with. */
-export const USUAL_DAYS = 90;
-
 const monthStart = (today: string, back: number) => `${addMonths(today.slice(0, 7), -back)}-01`;
 const lastYear = (today: string) => Number(today.slice(0, 4)) - 1;
 

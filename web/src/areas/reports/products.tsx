@@ -19,10 +19,8 @@ import {
   TwoLines,
   useLoad,
 } from "../../ui";
-import { costOf } from "../sales/texts";
 import { changeText, percentText } from "./cells";
-import { AbcBadge, daysAgo, InsightList, marginText, moneyOrDash, type Order, type Situation, Why } from "./parts";
-import { USUAL_DAYS } from "./periods";
+import { AbcBadge, daysAgo, InsightList, moneyOrDash, type Order, type Situation, Why } from "./parts";
 
 const QUADRANTS: Record<Quadrant, { tone: Tone; label: string; explanation: string }> = {
   estrella: {
@@ -42,7 +40,7 @@ const QUADRANTS: Record<Quadrant, { tone: Tone; label: string; explanation: stri
   },
   revisar: { tone: "warning", label: "Revisar", explanation: "Vende poco y deja poco margen: evalúa si mantenerlo." },
   sin_ventas: { tone: "neutral", label: "Sin ventas", explanation: "No se vendió en el período." },
-  sin_datos: { tone: "neutral", label: "—", explanation: "Se necesita su costo para clasificarlo." },
+  sin_datos: { tone: "neutral", label: "—", explanation: "Se necesita ver costos para clasificarlo." },
 };
 
 const QuadrantBadge = ({ quadrant }: { quadrant: Quadrant }) => (
@@ -79,8 +77,6 @@ const ORDERS: Order[] = [
 
 const units = (milli: number, { unit }: ProductInsight) => `${formatQty(milli)} ${unit}`;
 
-const marginOf = ({ margin_minor, uncosted_minor }: ProductInsight) => marginText(margin_minor, uncosted_minor);
-
 const columns = (costs: boolean): Columns<ProductInsight> => [
   {
     key: "name",
@@ -114,7 +110,11 @@ const columns = (costs: boolean): Columns<ProductInsight> => [
     header: "Margen",
     width: "minmax(min-content, 6.6rem)",
     align: "right",
-    render: row => <span className={classes(row.margin_minor < 0 && "text-danger")}>{marginOf(row)}</span>,
+    render: row => (
+      <span className={classes(row.margin_minor < 0 && "text-danger")}>
+        {row.sales_count ? formatMoney(row.margin_minor) : "—"}
+      </span>
+    ),
   },
   costs && {
     key: "share",
@@ -160,7 +160,7 @@ const comparison = ({ from, to, window_days }: ProductInsights) =>
 export function ProductInsightsTab() {
   const [query] = useQuery();
   // The alert of low margins leads here, and it speaks of thirty days.
-  const [days, setDays] = useState(query.filtro === "margen_bajo" ? "30" : String(USUAL_DAYS));
+  const [days, setDays] = useState(query.filtro === "margen_bajo" ? "30" : "90");
   return (
     <div className="stack dense">
       <InsightList
@@ -194,8 +194,6 @@ function Tiles({ insights }: { insights: ProductInsights }) {
     costs_visible: costs,
     total_net_minor: net,
     total_margin_minor: margin,
-    total_margin_ppm: share,
-    uncosted_sales: uncosted,
     idle_value_minor: idle,
   } = insights;
   const products = (situation: string) => counted(situations[situation]!, "producto", "productos");
@@ -211,11 +209,7 @@ function Tiles({ insights }: { insights: ProductInsights }) {
         <StatTile
           label="Margen del período"
           value={formatMoney(margin)}
-          hint={joined(
-            " · ",
-            uncosted > 0 && `A lo más, sin ${costOf(uncosted)}`,
-            share !== null && `${percentText(share)} ${uncosted > 0 ? "de lo que tiene costo" : "sobre la venta"}`,
-          )}
+          hint={net > 0 && `${percentText((margin * 1_000_000) / net)} sobre la venta`}
         />
       )}
       <StatTile
@@ -274,7 +268,7 @@ function ProductDrawer({ product, costs, onClose }: { product: ProductInsight; c
             { label: "Venta neta", value: formatMoney(product.net_minor) },
             costs && {
               label: "Margen",
-              value: joined(" · ", marginOf(product), product.margin_ppm !== null && percentText(product.margin_ppm)),
+              value: `${formatMoney(product.margin_minor)} (${percentText(product.margin_ppm)})`,
             },
             { label: "Período anterior", value: formatMoney(product.prev_net_minor) },
             { label: "Última venta", value: product.last_sale ? formatDate(product.last_sale) : "Nunca" },
@@ -305,11 +299,6 @@ function TrendCard({ product, costs }: { product: ProductInsight; costs: boolean
   return (
     <Card
       title="Últimos 12 meses"
-      subtitle={
-        metric === "Margen" &&
-        months.some(month => month.uncosted_minor > 0) &&
-        "A lo más: de una parte no se sabe el costo"
-      }
       actions={<Segmented bare label="Métrica" options={options} value={metric} onChange={setMetric} />}
     >
       <BarChart

@@ -95,8 +95,8 @@ function PeriodControls() {
       <SelectField label="Período" options={PERIODS} value={preset} onChange={choose} />
       {preset === "custom" ? (
         <>
-          <DateField far label="Desde" value={from} max={to} onFinish={desde => desde && setQuery({ desde })} />
-          <DateField far label="Hasta" value={to} min={from} onFinish={hasta => hasta && setQuery({ hasta })} />
+          <DateField label="Desde" value={from} max={to} onFinish={desde => desde && setQuery({ desde })} />
+          <DateField label="Hasta" value={to} min={from} onFinish={hasta => hasta && setQuery({ hasta })} />
         </>
       ) : (
         <span className="muted">

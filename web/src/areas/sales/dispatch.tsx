@@ -27,12 +27,7 @@ export function DispatchDialog({ row, onDone, onClose }: DispatchDialogProps) {
 
   async function dispatch() {
     if (!quantity) throw new Error("Escribe la cantidad a despachar.");
-    const pending = await call("dispatch_items", {
-      id: row.id,
-      qtyMilli: quantity,
-      date,
-      seenMilli: row.pending_milli,
-    });
+    const pending = await call("dispatch_items", { id: row.id, qtyMilli: quantity, date });
     toast("success", `Despachado ${formatQty(quantity)} ${row.unit} de ${row.product_name}.`);
     onDone(pending);
   }

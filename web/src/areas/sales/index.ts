@@ -48,12 +48,6 @@ export default {
       path: "/cotizaciones/nueva",
       right: "ventas.crear",
     },
-    {
-      title: "Devolución o nota de crédito: anula la venta",
-      words: "devolver anular",
-      path: "/ventas",
-      right: "ventas.anular",
-    },
   ],
   screens: {
     inventario: {

@@ -1,6 +1,5 @@
 import { FileText, Plus, ReceiptText, ShoppingBag } from "lucide-react";
-import { useState } from "react";
-import { counted, formatDate, formatMoney } from "../../base";
+import { formatDate, formatMoney } from "../../base";
 import type { QuoteListRow, SaleListRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
@@ -18,12 +17,11 @@ import {
 } from "../../ui";
 import { SaleStatusBadges } from "../customers/sale-badges";
 import { balanceOf, QuoteStatusBadge } from "./badges";
-import { DocumentBoletasDialog } from "./dialogs";
 import "./sales.css";
 
 export default function SalesList() {
   const { can } = useSession();
-  const { data: counts, reload } = useLoad(
+  const { data: counts } = useLoad(
     () =>
       Promise.all(
         ["por_cobrar", "pendientes_doc", "borradores"].map(view => call("count_sales", { filter: { view } })),
@@ -57,7 +55,7 @@ export default function SalesList() {
       tabs={tabs}
       actions={actions}
     >
-      {tab => (tab === "cotizaciones" ? <Quotes /> : <Sales view={tab} drafts={counts?.[2] ?? 0} onMarked={reload} />)}
+      {tab => (tab === "cotizaciones" ? <Quotes /> : <Sales view={tab} />)}
     </ListPage>
   );
 }
@@ -84,7 +82,7 @@ const SALE_COLUMNS: Column<SaleListRow>[] = [
   },
 ];
 
-function Sales({ view, drafts, onMarked }: { view: string; drafts: number; onMarked(): void }) {
+function Sales({ view }: { view: string }) {
   const search = useLongList(
     (query, stretch) => {
       const filter = { query, view: view === "ventas" ? "todas" : view };
@@ -100,15 +98,14 @@ function Sales({ view, drafts, onMarked }: { view: string; drafts: number; onMar
       search={search}
       placeholder="Buscar por número o cliente (VEN-12, Rojas)"
       above={
-        toDocument ? (
-          <ToDocument
-            onMarked={() => {
-              search.reload();
-              onMarked();
-            }}
-          />
-        ) : (
-          view === "ventas" && drafts > 0 && <Drafts count={drafts} />
+        toDocument && (
+          <Notice tone="warning" title="Ventas que todavía no anotas como documentadas">
+            ORVANE no emite documentos tributarios.{" "}
+            {can("ventas.documentar")
+              ? "Cuando emitas la factura o boleta en el sistema oficial, abre la venta y usa " +
+                "“Marcar como documentada” para anotar su número (opcional)."
+              : "Las anota quien puede marcar ventas como documentadas, como el dueño."}
+          </Notice>
         )
       }
       label="Ventas"
@@ -130,57 +127,6 @@ function Sales({ view, drafts, onMarked }: { view: string; drafts: number; onMar
     />
   );
 }
-
-function ToDocument({ onMarked }: { onMarked(): void }) {
-  const marks = useSession().can("ventas.documentar");
-  const { data: boletas, reload } = useLoad(async () => (marks ? call("boletas_to_document") : null), [marks]);
-  const [open, setOpen] = useState(false);
-  return (
-    <>
-      <Notice
-        tone="warning"
-        title="Ventas que todavía no anotas como documentadas"
-        actions={
-          !!boletas?.count && (
-            <Button size="sm" onClick={() => setOpen(true)}>
-              Marcar {counted(boletas.count, "venta", "ventas")} con boleta
-            </Button>
-          )
-        }
-      >
-        ORVANE no emite documentos tributarios.{" "}
-        {marks
-          ? "Las ventas que llevaron boleta se marcan todas juntas. Si emitiste una factura, abre la venta y usa " +
-            "“Marcar como documentada” para anotar su número (opcional)."
-          : "Las anota quien puede marcar ventas como documentadas, como el dueño."}
-      </Notice>
-      {open && boletas && (
-        <DocumentBoletasDialog
-          pending={boletas}
-          onClose={() => setOpen(false)}
-          onDone={() => {
-            setOpen(false);
-            reload();
-            onMarked();
-          }}
-        />
-      )}
-    </>
-  );
-}
-
-const Drafts = ({ count }: { count: number }) => (
-  <Notice
-    actions={
-      <Button size="sm" variant="secondary" onClick={() => navigate("/ventas?tab=borradores")}>
-        Ver borradores
-      </Button>
-    }
-  >
-    {count === 1 ? "Tienes una venta en borrador" : `Tienes ${count} ventas en borrador`}: el stock y el dinero cambian
-    cuando presionas “Venta efectuada”.
-  </Notice>
-);
 
 const QUOTE_COLUMNS: Column<QuoteListRow>[] = [
   { key: "number", header: "Número", width: "8rem", render: quote => <span className="mono">{quote.number}</span> },

@@ -42,12 +42,7 @@ interface PaymentTermsProps {
 export function PaymentTermsCard({ terms, onChange, ...rest }: PaymentTermsProps) {
   const { payment } = terms;
   const choose = (payment: string) =>
-    onChange({
-      payment,
-      transfer_date: null,
-      account_uid: null,
-      ...(payment === "credito" && !terms.credit_days && { credit_days: 30, due_date: null }),
-    });
+    onChange(payment === "credito" && !terms.credit_days ? { payment, credit_days: 30, due_date: null } : { payment });
   const operation = (label: string) => <TextField label={label} optional {...field(terms, onChange, "operation")} />;
   return (
     <Card title="Forma de pago" subtitle="Se usa al marcar la venta como efectuada y aparece en el documento.">
@@ -74,12 +69,9 @@ export function PaymentTermsCard({ terms, onChange, ...rest }: PaymentTermsProps
         {(payment === "transferencia" || payment === "cheque") && (
           <div className="columns">
             <SuggestionField label="Banco" optional suggestions={BANKS} {...field(terms, onChange, "bank")} />
-            <DateField
-              label={payment === "cheque" ? "Fecha del cheque" : "Fecha de la transferencia"}
-              hint={payment === "cheque" && "El dinero cuenta desde ese día."}
-              optional
-              {...field(terms, onChange, "transfer_date")}
-            />
+            {payment === "transferencia" && (
+              <DateField label="Fecha de la transferencia" optional {...field(terms, onChange, "transfer_date")} />
+            )}
             {operation(payment === "cheque" ? "N.º de cheque" : "N.º de operación")}
           </div>
         )}
@@ -116,7 +108,6 @@ function CreditTerms({ terms, onChange, issueDate, customerUid, total }: Payment
           onChange={setDays}
         />
         <DateField
-          far
           label="Vence el"
           min={from}
           hint={`${formatDays(terms.credit_days ?? 30)} desde el ${formatDate(from)}`}

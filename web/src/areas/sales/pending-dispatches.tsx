@@ -78,7 +78,7 @@ export default function PendingDispatches({ changed }: { changed(): void }) {
           />
           {open && (
             <DispatchDialog
-              row={rows.find(row => row.id === open.id) ?? open}
+              row={open}
               onClose={() => setOpen(null)}
               onDone={rest => {
                 setOpen(null);

@@ -1,7 +1,6 @@
 import { formatDate, formatRut, joined } from "../../base";
 import type { BusinessProfile, DocLine, DocTotals, Receiver } from "../../base/api";
 import { Fact, PrintedPage, PrintLetterhead, PrintLines, PrintTitle } from "../../ui";
-import { vatRateOf } from "../business/vat";
 import { type Paid, paymentText, referenceKindLabel } from "./texts";
 
 const INTERNAL_LEGEND = "DOCUMENTO INTERNO — NO TRIBUTARIO";
@@ -63,7 +62,6 @@ export function SaleDocumentPrint({
         discounts
         lines={lines}
         totals={totals}
-        rate_ppm={vatRateOf(business)}
         paid={paid_minor}
         taxLabel="IVA (referencial)"
         notes={notes}

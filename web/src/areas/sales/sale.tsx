@@ -4,7 +4,7 @@ import { formatDate, formatMoney, formatPpm, formatQty, joined } from "../../bas
 import type { BusinessProfile, DispatchRow, SaleDetail } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
-import { Link, navigate } from "../../core/router";
+import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import {
   Badge,
@@ -23,12 +23,8 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
-import { vatRateOf } from "../business/vat";
 import { isDraft, SaleStatusBadges } from "../customers/sale-badges";
 import { DocumentChain } from "../documents/chain";
-import { VoidedNotice } from "../documents/voided";
-import { paymentDay } from "../money/amounts";
-import { VoidPayment } from "../money/payments-made";
 import { ShipmentsCard } from "../shipments/card";
 import { balanceOf, DispatchStatusBadge, isEffected } from "./badges";
 import { DocumentConditions } from "./conditions";
@@ -54,7 +50,7 @@ interface SaleProps {
   sale: SaleDetail;
   business: BusinessProfile | null;
   onChange(sale: SaleDetail): void;
-  onReload(): Promise<void>;
+  onReload(): void;
 }
 
 function Sale({ sale, business, onChange, onReload }: SaleProps) {
@@ -100,16 +96,16 @@ function Sale({ sale, business, onChange, onReload }: SaleProps) {
         <Card title="Cadena del documento" subtitle="Cómo llegó esta venta hasta aquí, sin volver a digitar">
           <DocumentChain entries={sale.chain} current={sale.number} />
         </Card>
-        <LinesTable document={sale} rate_ppm={vatRateOf(business)} />
+        <LinesTable document={sale} />
         {sale.terms && <DocumentConditions sale={sale} terms={sale.terms} />}
         {sale.dispatch.length > 0 && <PendingCard rows={sale.dispatch} onDone={onReload} />}
         {effected && <ShipmentsCard sale={sale} onDone={onReload} />}
-        {sale.payments.length > 0 && <PaymentsCard sale={sale} onChange={onChange} />}
+        {sale.payments.length > 0 && <PaymentsCard {...sale} />}
         <History entries={sale.timeline} />
       </RecordPage>
       {dialog === "effect" && <EffectSaleDialog {...dialogProps} />}
       {dialog === "pay" && <RegisterPaymentDialog {...dialogProps} />}
-      {dialog === "document" && <MarkDocumentedDialog {...dialogProps} vatEnabled={business?.tax_enabled ?? true} />}
+      {dialog === "document" && <MarkDocumentedDialog {...dialogProps} />}
       {dialog === "void" && <VoidSaleDialog {...dialogProps} />}
     </>
   );
@@ -124,9 +120,6 @@ function Actions({ sale, open }: { sale: SaleDetail; open(dialog: Dialog): void 
         <Button variant="ghost" onClick={() => open("void")}>
           Anular
         </Button>
-      )}
-      {sale.commercial_state === "anulada" && sale.replaced_by.length === 0 && can("ventas.crear") && (
-        <Button onClick={() => navigate(`/ventas/nueva?de=${sale.uid}`)}>Registrar de nuevo</Button>
       )}
       {isEffected(sale) && (
         <PrintButton
@@ -162,7 +155,7 @@ function Notices({ sale, onDocument, onChange }: DocumentingProps & { onChange(s
   const [later, setLater] = useState(false);
   const skip = useAction(
     async () => {
-      onChange(await call("set_documentation_not_applicable", { uid: sale.uid }, sale));
+      onChange(await call("set_documentation_not_applicable", { uid: sale.uid }));
       toast("info", "Marcada como “no aplica”.");
     },
     { errorAsToast: true },
@@ -172,25 +165,20 @@ function Notices({ sale, onDocument, onChange }: DocumentingProps & { onChange(s
     toast("info", "Te lo recordaremos en la lista de pendientes y en las alertas.");
   };
 
-  if (sale.commercial_state === "anulada") return <VoidedNotice title="Venta anulada" {...sale} />;
-  const { quote_number, quote_total_minor: quoted, totals } = sale;
+  if (sale.commercial_state === "anulada")
+    return (
+      <Notice tone="warning" title="Venta anulada">
+        {sale.void_reason}
+      </Notice>
+    );
   if (isDraft(sale))
     return (
-      <>
-        {quoted !== null && quoted !== totals.total_minor && (
-          <Notice tone="warning" title="El total no es el que cotizaste">
-            {quote_number} decía {formatMoney(quoted)} y esta venta es de {formatMoney(totals.total_minor)}. Acuérdalo
-            con tu cliente, o edita la venta.
-          </Notice>
-        )}
-        <Notice title="Borrador">
-          Todavía no mueve stock ni dinero.{" "}
-          {can("ventas.efectuar")
-            ? "Cuando el cliente confirme, presiona “Venta efectuada”."
-            : "Tu rol la guarda; quien puede marcar ventas como efectuadas la completa, " +
-              "y entonces se registra el cobro."}
-        </Notice>
-      </>
+      <Notice title="Borrador">
+        Todavía no mueve stock ni dinero.{" "}
+        {can("ventas.efectuar")
+          ? "Cuando el cliente confirme, presiona “Venta efectuada”."
+          : "Tu rol la guarda; quien puede marcar ventas como efectuadas la completa, y entonces se registra el cobro."}
+      </Notice>
     );
   if (sale.documentation_state !== "pendiente" || later) return null;
   const actions = can("ventas.documentar") && (
@@ -212,12 +200,6 @@ function Notices({ sale, onDocument, onChange }: DocumentingProps & { onChange(s
         ? "Si corresponde, emite la factura o boleta en el sistema oficial y luego anota aquí su número. "
         : "Su factura o boleta la anota aquí quien puede marcar ventas como documentadas, como el dueño. "}
       ORVANE no emite ni envía documentos.
-      {can("ventas.documentar") && !sale.wants_invoice && (
-        <>
-          {" "}
-          Las ventas con boleta puedes marcarlas <Link to="/ventas?tab=pendientes_doc">todas juntas</Link>.
-        </>
-      )}
     </Notice>
   );
 }
@@ -241,7 +223,7 @@ function PendingCard({ rows, onDone }: { rows: DispatchRow[]; onDone(): void }) 
       ))}
       {open && (
         <DispatchDialog
-          row={rows.find(row => row.id === open.id) ?? open}
+          row={open}
           onClose={() => setOpen(null)}
           onDone={() => {
             setOpen(null);
@@ -253,24 +235,18 @@ function PendingCard({ rows, onDone }: { rows: DispatchRow[]; onDone(): void }) 
   );
 }
 
-function PaymentsCard({ sale, onChange }: Pick<SaleProps, "sale" | "onChange">) {
-  const { uid, payments } = sale;
-  const voidPayment = async (number: string, reason: string) =>
-    onChange(await call("void_sale_payment", { uid, number, reason }, sale));
-  return (
-    <Card flush title={isEffected(sale) ? "Pagos recibidos" : "Pagos anulados"}>
-      {payments.map(payment => (
-        <Row key={payment.number}>
-          <span className="mono">{payment.number}</span>
-          <span className="muted">{paymentDay(payment.date)}</span>
-          <span className="grow">{payment.method}</span>
-          <strong>{formatMoney(payment.amount_minor)}</strong>
-          {isEffected(sale) && <VoidPayment payment={payment} document="la venta" onVoid={voidPayment} />}
-        </Row>
-      ))}
-    </Card>
-  );
-}
+const PaymentsCard = ({ payments }: SaleDetail) => (
+  <Card flush title="Pagos recibidos">
+    {payments.map(payment => (
+      <Row key={payment.number}>
+        <span className="mono">{payment.number}</span>
+        <span className="muted">{formatDate(payment.date)}</span>
+        <span className="grow">{payment.method}</span>
+        <strong>{formatMoney(payment.amount_minor)}</strong>
+      </Row>
+    ))}
+  </Card>
+);
 
 const share = (part: number, whole: number) => (whole > 0 ? formatPpm(Math.round((part / whole) * 1_000_000)) : "—");
 
@@ -279,30 +255,27 @@ function MarginCard({ sale: { totals, cost_minor, lines } }: { sale: SaleDetail 
   const sold = totals.net_minor + totals.exempt_minor;
   const margin = sold - cost_minor;
   const uncosted = lines.filter(line => line.product_uid && line.unit_cost_e4 === null).map(line => line.description);
-  const known = uncosted.length === 0;
   return (
     <Card
       title={term("margen")}
       subtitle={
         prefs.view === "contador"
-          ? "Con el costo promedio de sus productos"
+          ? "Costo promedio congelado al efectuar"
           : "Lo que te queda después del costo de los productos"
       }
     >
       <div className="stack tight">
         <Totals
           items={[
-            { label: term("costo_venta"), value: known ? formatMoney(cost_minor) : "No se sabe" },
-            known
-              ? { label: term("margen"), value: formatMoney(margin), tone: margin < 0 ? "danger" : "success" }
-              : { label: term("margen"), value: "No se sabe" },
-            known && { label: "Margen sobre la venta", value: share(margin, sold) },
-            known && { label: "Ganancia sobre el costo", value: share(margin, cost_minor) },
+            { label: term("costo_venta"), value: formatMoney(cost_minor) },
+            { label: term("margen"), value: formatMoney(margin), tone: margin < 0 ? "danger" : "success" },
+            { label: "Margen sobre la venta", value: share(margin, sold) },
+            { label: "Ganancia sobre el costo", value: share(margin, cost_minor) },
           ]}
         />
-        {!known && (
+        {uncosted.length > 0 && (
           <p className="small text-warning">
-            Aún no se sabe cuánto costó: {uncosted.join(", ")}. La ganancia es menor que {formatMoney(margin)}.
+            Al vender aún no tenía costo: {uncosted.join(", ")}. La ganancia real es menor.
           </p>
         )}
       </div>

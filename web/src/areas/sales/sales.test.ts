@@ -41,7 +41,6 @@ test("payment terms in one line", () => {
     bank: null,
     transfer_date: null,
     operation: null,
-    account_uid: null,
     references: [],
     receiver: null,
   };

@@ -1,10 +1,19 @@
-import { formatQty, groupBy, sumOf } from "../../base";
-import type { Products } from "../catalog/document-lines";
+import { formatQty, groupBy, present, sumOf } from "../../base";
+import { call } from "../../core/backend";
 
 interface Taken {
   product_uid: string | null;
   qty_milli: number;
 }
+
+/** The products of a document's lines, by their uid. */
+export async function productsOf(lines: readonly Taken[]) {
+  const uids = new Set(lines.flatMap(line => line.product_uid ?? []));
+  const products = await Promise.all([...uids].map(uid => call("product", { uid }).catch(() => null)));
+  return new Map(present(products).map(product => [product.uid, product]));
+}
+
+export type Products = Awaited<ReturnType<typeof productsOf>>;
 
 /** What is sold of each product beyond its stock: "Taladro (hay 2)". */
 export const shortages = (lines: readonly Taken[], products: Products) =>

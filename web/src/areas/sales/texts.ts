@@ -1,4 +1,4 @@
-import { counted, daysBetween, formatDate, formatDays, joined } from "../../base";
+import { daysBetween, formatDate, formatDays, joined } from "../../base";
 import type { SaleReference, SaleTerms } from "../../base/api";
 
 /** What a sale can refer to; a business adds kinds of its own, which travel as "C:" and their name. */
@@ -24,22 +24,22 @@ export const referenceKindLabel = (code: string) =>
 export const referenceText = ({ folio, date, note }: SaleReference) =>
   `N.º ${folio}${date ? ` del ${formatDate(date)}` : ""}${note ? ` · ${note}` : ""}`;
 
-/** Each method of the payment forms as it is agreed. */
-const METHODS: Record<string, Pick<SaleTerms, "payment" | "card">> = {
-  Efectivo: { payment: "efectivo", card: null },
-  "Tarjeta de débito": { payment: "tarjeta", card: "debito" },
-  "Tarjeta de crédito": { payment: "tarjeta", card: "credito" },
-  Transferencia: { payment: "transferencia", card: null },
-  Cheque: { payment: "cheque", card: null },
-  Otro: { payment: "otro", card: null },
-};
-export const agreedMethod = (label: string) => METHODS[label] ?? METHODS.Otro!;
-
 /** The method that was agreed, in the words of the payment forms; null for a sale on credit or without an agreement. */
-export function paymentMethodLabel(terms: Pick<SaleTerms, "payment" | "card"> | null): string | null {
-  const card = terms?.payment === "tarjeta" ? (terms.card ?? "debito") : null;
-  const method = Object.entries(METHODS).find(([, one]) => one.payment === terms?.payment && one.card === card);
-  return method?.[0] ?? null;
+export function paymentMethodLabel(terms: SaleTerms | null): string | null {
+  switch (terms?.payment) {
+    case "efectivo":
+      return "Efectivo";
+    case "tarjeta":
+      return terms.card === "credito" ? "Tarjeta de crédito" : "Tarjeta de débito";
+    case "transferencia":
+      return "Transferencia";
+    case "cheque":
+      return "Cheque";
+    case "otro":
+      return "Otro";
+    default:
+      return null;
+  }
 }
 
 const creditText = (days: number, due: string | null) =>
@@ -71,13 +71,3 @@ export function paymentText({ issue_date, due_date, payment_method: method, term
   if (method === "Crédito" && due_date) return creditText(daysBetween(issue_date, due_date), due_date);
   return method === paymentMethodLabel(terms) ? paymentTermsText(terms) : method;
 }
-
-/** What a sum of profits lacks: nobody had told the cost of some goods when they were sold. */
-export const costOf = (sales: number) => `el costo de ${counted(sales, "venta", "ventas")}`;
-
-/** Beside a margin in percent: what it leaves out. */
-export const withoutUncosted = (sales: number) =>
-  sales > 0 && `sin contar lo de costo desconocido, en ${counted(sales, "venta", "ventas")}`;
-
-/** In place of a margin, when it would leave out everything. */
-export const NO_COST_KNOWN = "No se sabe el costo de nada de lo vendido";

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { PermissionRow, RoleRow } from "../../base/api";
 import { call } from "../../core/backend";
-import { Button, Card, Checkbox, Loaded, useAction, useLoad, useStoredValue, useUnsaved, whenLeaving } from "../../ui";
+import { Button, Card, Checkbox, Loaded, useAction, useLoad, useUnsaved, whenLeaving } from "../../ui";
 
 /** By what stands before the point of a right. */
 const GROUPS = {
@@ -70,10 +70,10 @@ function RoleCard({
   catalog: PermissionRow[];
   onSaved(role: RoleRow): void;
 }) {
-  const [ticked, setTicked] = useStoredValue(role.permissions, role);
+  const [ticked, setTicked] = useState(role.permissions);
   const holdsAll = role.code === "dueno" || role.code === "admin";
   const save = useAction(
-    async () => onSaved(await call("update_role_permissions", { role: role.code, permissions: ticked }, role)),
+    async () => onSaved(await call("update_role_permissions", { role: role.code, permissions: ticked })),
     { done: "Permisos guardados.", errorAsToast: true },
   );
   const changed = [...ticked].sort().join() !== role.permissions.join();

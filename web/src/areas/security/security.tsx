@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { formatInt, formatMoment } from "../../base";
-import type { AuditRow, SecuritySettings } from "../../base/api";
+import type { AuditRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import {
@@ -15,7 +15,6 @@ import {
   TextField,
   useAction,
   useLoad,
-  useStoredValue,
   useToast,
   WholeField,
 } from "../../ui";
@@ -73,22 +72,17 @@ function IdleLockCard() {
   const settings = useLoad(() => call("security"), []);
   return (
     <Card title="Bloqueo por inactividad" subtitle="Solo se aplica cuando el negocio usa contraseñas.">
-      <Loaded from={settings}>{stored => <IdleLockForm stored={stored} onSaved={settings.set} />}</Loaded>
+      <Loaded from={settings}>{({ lock_minutes }) => <IdleLockForm initial={lock_minutes} />}</Loaded>
     </Card>
   );
 }
 
-interface IdleLockFormProps {
-  stored: SecuritySettings;
-  onSaved(settings: SecuritySettings): void;
-}
-
-function IdleLockForm({ stored, onSaved }: IdleLockFormProps) {
+function IdleLockForm({ initial }: { initial: number }) {
   const { refresh } = useSession();
-  const [minutes, setMinutes] = useStoredValue<number | null>(stored.lock_minutes, stored);
+  const [minutes, setMinutes] = useState<number | null>(initial);
   const toast = useToast();
   const save = async () => {
-    onSaved(await call("update_security", { settings: { lock_minutes: minutes ?? 0 } }, stored));
+    await call("update_security", { settings: { lock_minutes: minutes ?? 0 } });
     await refresh();
     toast("success", "Guardado.");
   };

@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { RoleRow, UserRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
-import { Checkbox, FormPanel, TextField, useStoredValue, useToast } from "../../ui";
+import { Checkbox, FormPanel, TextField, useToast } from "../../ui";
 
 const ROLE_TEXTS: Record<string, string> = {
   dueno: "Todo el negocio",
@@ -25,15 +25,15 @@ interface UserEditorProps {
 
 export function UserEditor({ user, roles: all, onSaved, onClose }: UserEditorProps) {
   const { refresh } = useSession();
-  const [display_name, setName] = useStoredValue(user?.display_name ?? "", user);
+  const [display_name, setName] = useState(user?.display_name ?? "");
   const [username, setUsername] = useState(user?.username ?? "");
   const [password, setPassword] = useState("");
-  const [roles, setRoles] = useStoredValue(user?.roles ?? ["ventas"], user);
-  const [is_active, setActive] = useStoredValue(user?.is_active ?? true, user);
+  const [roles, setRoles] = useState(user?.roles ?? ["ventas"]);
+  const [is_active, setActive] = useState(user?.is_active ?? true);
   const toast = useToast();
 
   async function save() {
-    if (user) await call("update_user", { uid: user.uid, patch: { display_name, is_active, roles } }, user);
+    if (user) await call("update_user", { uid: user.uid, patch: { display_name, is_active, roles } });
     else await call("create_user", { input: { username, display_name, roles, password: password || null } });
     toast("success", user ? "Cambios guardados." : "Usuario creado.");
     await refresh();

@@ -1,6 +1,6 @@
 import { UserPlus } from "lucide-react";
 import { useState } from "react";
-import { choices, newest } from "../../base";
+import { choices } from "../../base";
 import type { UserRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
@@ -84,7 +84,7 @@ function Users() {
           </Card>
           {editing && (
             <UserEditor
-              user={editing === "new" ? undefined : newest(users, editing, "uid")}
+              user={editing === "new" ? undefined : editing}
               roles={roles}
               onSaved={loaded.reload}
               onClose={() => setEditing(undefined)}

@@ -32,7 +32,7 @@ interface ShipmentEditorProps {
 export function ShipmentEditor({ shipment, preset, onSaved, onClose }: ShipmentEditorProps) {
   const { can } = useSession();
   const toast = useToast();
-  const [form, set] = useFields<ShipmentInput>(shipment ?? { status: "no_despachado", ...preset }, shipment);
+  const [form, set] = useFields<ShipmentInput>(shipment ?? { status: "no_despachado", ...preset });
   const saleNumber = shipment?.sale_number ?? preset?.sale_number;
 
   const frame = {
@@ -60,16 +60,11 @@ export function ShipmentEditor({ shipment, preset, onSaved, onClose }: ShipmentE
       {...frame}
       action={shipment ? "Guardar cambios" : "Crear envío"}
       onSave={async () => {
-        const saved = await call("save_shipment", { uid: shipment?.uid ?? null, input: form }, shipment);
+        const saved = await call("save_shipment", { uid: shipment?.uid ?? null, input: form });
         toast("success", `${saved.number} ${shipment ? "actualizado" : "creado"}.`);
         onSaved(saved);
       }}
     >
-      {shipment?.sale_voided && (
-        <Notice tone="warning" title={`La venta ${saleNumber} fue anulada`}>
-          Si el paquete no ha salido, no lo despaches.
-        </Notice>
-      )}
       <Fields form={form} set={set} />
       {toSale && <div>{toSale}</div>}
     </FormPanel>

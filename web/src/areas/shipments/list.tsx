@@ -29,12 +29,7 @@ const COLUMNS: Columns<Shipment> = [
     key: "number",
     header: "Envío",
     width: "7.75rem",
-    render: s => (
-      <TwoLines
-        main={<span className="mono">{s.number}</span>}
-        sub={joined(" ", s.sale_number, s.sale_voided && "(anulada)")}
-      />
-    ),
+    render: s => <TwoLines main={<span className="mono">{s.number}</span>} sub={s.sale_number} />,
   },
   {
     key: "recipient",

@@ -20,8 +20,8 @@ export interface Typed<Inputs> {
   change(change: Partial<Inputs>): void;
 }
 
-export function useTyped<Inputs extends object>(saved: Inputs): Typed<Inputs> {
-  const [inputs, change] = useFields(saved, saved);
+export function useTyped<Inputs>(saved: Inputs): Typed<Inputs> {
+  const [inputs, change] = useFields(saved);
   const changed = !sameValues(inputs, saved);
   useUnsaved(changed);
   return { inputs, changed, change };

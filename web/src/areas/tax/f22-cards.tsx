@@ -54,7 +54,7 @@ export function Box17Card(year: Year) {
   return (
     <Card
       title="Recuadro 17 · lo que entró y salió en el año"
-      subtitle="Lo que cobraste y pagaste, sin el IVA del F29. Puedes cambiar un monto: queda marcado como ajustado."
+      subtitle="Ingresos cobrados y egresos pagados, sin IVA. Puedes cambiar un monto: queda marcado como ajustado."
     >
       <div className="stack">
         <table className="table tax-table">

@@ -66,7 +66,7 @@ function Draft({ saved, onSaved }: { saved: F22View; onSaved(view: F22View): voi
   const year = { view, change: typed.change };
   const notes = [...view.checks, ...view.result.notes];
   const { fields, save, busy, error } = useSaving(async () => {
-    onSaved(await call("save_f22_inputs", { year: view.year, inputs: view.inputs }, saved));
+    onSaved(await call("save_f22_inputs", { year: view.year, inputs: view.inputs }));
     toast("success", "Datos del F22 guardados.");
   }, !typed.changed);
   return (

@@ -21,7 +21,7 @@ export function InputsCard({ view, show, editable, typed }: Month & { typed: Typ
   const toast = useToast();
   const fields = { view, inputs: editable ? typed.inputs : view.inputs, change: typed.change };
   const save = async () => {
-    show(await call("save_f29_inputs", { period: view.period, inputs: typed.inputs }, view));
+    show(await call("save_f29_inputs", { period: view.period, inputs: typed.inputs }));
     toast("success", "Datos del F29 guardados.");
   };
   return (
@@ -42,12 +42,8 @@ export function InputsCard({ view, show, editable, typed }: Month & { typed: Typ
 }
 
 function Remnant({ view, inputs, change }: Fields) {
-  const { remnant_suggested, remnant_from, utm_own, utm_next, inputs: saved } = view;
+  const { remnant_suggested, remnant_from, inputs: saved } = view;
   const carried = saved.remnant_amount ?? remnant_suggested;
-  const known = (utm: number | null, hint: string) => ({
-    placeholder: utm === null ? undefined : formatMoney(utm),
-    hint: utm === null ? hint : "Ya la anotaste: déjalo vacío para usarla",
-  });
   const readjusted = formCodes(view)[504];
   const [own, next] = utmMonths(view.period);
   return (
@@ -66,19 +62,19 @@ function Remnant({ view, inputs, change }: Fields) {
         />
         <MoneyField
           label={`UTM de ${own}`}
-          {...known(utm_own, "En sii.cl: Valores y fechas → UTM")}
+          hint="En sii.cl: Valores y fechas → UTM"
           {...field(inputs, change, "utm_prev")}
         />
         <MoneyField
           label={`UTM de ${next}`}
-          {...known(utm_next, "La del mes en que declaras este F29")}
+          hint="La del mes en que declaras este F29"
           {...field(inputs, change, "utm_cur")}
         />
       </div>
       {readjusted !== undefined && (
         <p className="box small">
-          {formatMoney(carried!)} ÷ {formatMoney((saved.utm_prev ?? utm_own)!)} ×{" "}
-          {formatMoney((saved.utm_cur ?? utm_next)!)} = <strong>{formatMoney(readjusted)}</strong> reajustado.
+          {formatMoney(carried!)} ÷ {formatMoney(saved.utm_prev!)} × {formatMoney(saved.utm_cur!)} ={" "}
+          <strong>{formatMoney(readjusted)}</strong> reajustado.
         </p>
       )}
     </>

@@ -2,19 +2,16 @@ import { Fragment, type ReactNode, useRef } from "react";
 import { formatLocalDate, formatMoney, formatMonth, formatPpm, groupDigits, joined, plainDecimal } from "../../base";
 import type { F29Box, F29Source, F29View } from "../../base/api";
 import { F29_FORM } from "../../base/tables";
-import type { Path } from "../../core/paths";
 import { Link, navigate } from "../../core/router";
-import { useSession } from "../../core/session";
 import { Badge, Button, Card, useUnreadable } from "../../ui";
 import { CodeLine, CopyCodes, explanations, type Month, NoteList, useTyped, Warnings } from "./drafts";
-import { F29_BOXES, formCodes, unknownCodes } from "./f29";
+import { F29_BOXES, formCodes } from "./f29";
 import { InputsCard } from "./f29-inputs";
 import { TotalCard } from "./f29-total";
 import { RegisterButtons } from "./register-tab";
 
 export function F29Tab(month: Month) {
   const { view } = month;
-  const { can } = useSession();
   const typed = useTyped(view.inputs);
   const fields = useRef<HTMLDivElement>(null);
   const unreadable = useUnreadable(fields);
@@ -24,17 +21,12 @@ export function F29Tab(month: Month) {
   const notes = [...view.result.notes, ...view.checks];
   const ways = [
     notes.some(note => note.code === 62 && note.severity === "falta") && (
-      <GoTo key="rate" to={`/contabilidad?tab=configuracion&periodo=${view.period}`}>
+      <GoTo key="rate" to={`tab=configuracion&periodo=${view.period}`}>
         Ingresar la tasa de PPM
       </GoTo>
     ),
-    can("ventas.documentar") && notes.some(note => note.code === 538) && (
-      <GoTo key="sales" to="/ventas?tab=pendientes_doc">
-        Marcar las ventas
-      </GoTo>
-    ),
     view.remnant_waits_in && (
-      <GoTo key="remnant" to={`/contabilidad?tab=f29&periodo=${view.remnant_waits_in}`}>
+      <GoTo key="remnant" to={`tab=f29&periodo=${view.remnant_waits_in}`}>
         Ver el F29 de {formatMonth(view.remnant_waits_in)}
       </GoTo>
     ),
@@ -44,13 +36,7 @@ export function F29Tab(month: Month) {
       <div className="with-side tax-form">
         <div ref={fields} className="stack">
           <Warnings
-            title={
-              view.declared
-                ? "Ten en cuenta"
-                : notes.some(note => note.severity === "falta")
-                  ? "Falta información para completar el borrador"
-                  : "Revisa antes de declarar"
-            }
+            title={view.result.complete ? "Revisa antes de declarar" : "Falta información para completar el borrador"}
             notes={notes}
             actions={ways.length > 0 && ways}
           />
@@ -87,8 +73,8 @@ export function F29Tab(month: Month) {
   );
 }
 
-const GoTo = ({ to, children }: { to: Path; children: ReactNode }) => (
-  <Button size="sm" variant="secondary" onClick={() => navigate(to)}>
+const GoTo = ({ to, children }: { to: string; children: ReactNode }) => (
+  <Button size="sm" variant="secondary" onClick={() => navigate(`/contabilidad?${to}`)}>
     {children}
   </Button>
 );
@@ -155,11 +141,10 @@ function boxText({ kind }: F29Box, value: number) {
 function FormCard({ view }: { view: F29View }) {
   const { period } = view;
   const codes = formCodes(view);
-  const unknown = unknownCodes(view);
   const sections = F29_FORM.sections
     .map(({ title, boxes }) => ({ title, boxes: boxes.filter(box => box.code in codes) }))
     .filter(({ title, boxes }) => title && boxes.length > 0);
-  const copied = F29_BOXES.filter(({ code }) => (codes[code] || code === 89 || code === 91) && !unknown.has(code))
+  const copied = F29_BOXES.filter(({ code }) => codes[code] || code === 89 || code === 91)
     .sort((a, b) => a.code - b.code)
     .map(({ code, label, kind }) => [code, label, plainDecimal(codes[code] ?? 0, kind === "rate" ? 4 : 0)]);
   return (
@@ -186,7 +171,7 @@ function FormCard({ view }: { view: F29View }) {
                 strong={box.kind === "total"}
                 className={box.code === 91 ? "to-pay" : undefined}
               >
-                {unknown.has(box.code) ? "Por saber" : boxText(box, codes[box.code]!)}
+                {boxText(box, codes[box.code]!)}
               </CodeLine>
             ))}
           </dl>

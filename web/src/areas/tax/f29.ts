@@ -1,4 +1,4 @@
-import { addMonths, atRate, formatMonth, formatPesos, mulDiv, sumOf } from "../../base";
+import { addMonths, atRate, formatMonth, mulDiv } from "../../base";
 import type { F29DocView, F29Result, F29View } from "../../base/api";
 import { F29_FORM } from "../../base/tables";
 import { type Codes, MOST_PESOS, Sheet } from "./codes";
@@ -30,23 +30,6 @@ export const signed = (sii_type: number, amount: number) =>
 
 /** The UTM that readjust a remnant: what was left became UTM in the month that follows, and is pesos again after it. */
 export const utmMonths = (period: string) => [formatMonth(period), formatMonth(addMonths(period, 1))] as const;
-
-const CREDIT_TOTALS = [504, 537, 89, 77, 595, 91, 547];
-const MISSING_IN: Record<number, number[]> = { 504: CREDIT_TOTALS, 520: CREDIT_TOTALS, 62: [62, 595, 91, 547] };
-
-/** The boxes that cannot be known while something that goes into them is missing. A declared form misses nothing. */
-export function unknownCodes({ declared, result, checks }: F29View) {
-  const missing = [...result.notes, ...checks].filter(note => !declared && note.severity === "falta");
-  return new Set(missing.flatMap(({ code }) => MISSING_IN[code ?? 0] ?? [538, 89, 77, 595, 91, 547]));
-}
-
-/** Of the month's sales, when some are exempt and others are not. */
-export function taxedShare({ docs }: F29View) {
-  const sales = docs.filter(doc => doc.direction === "venta" && !doc.not_of_business);
-  const taxed = sumOf(sales, doc => (doc.tax_minor > 0 ? signed(doc.sii_type, doc.net_minor) : 0));
-  const all = sumOf(sales, doc => signed(doc.sii_type, doc.net_minor + doc.exempt_minor));
-  return taxed > 0 && taxed < all ? mulDiv(taxed, 1_000_000, all) : null;
-}
 
 /** What the form shows: once it is declared, what it said that day. */
 export const formCodes = ({ declared, result }: F29View) => declared?.codes ?? result.codes;
@@ -123,14 +106,13 @@ class Draft extends Sheet {
         "info",
         520,
         `IVA de uso común de ${pooledDocs} documento(s): ` +
-          `se acreditan ${formatPesos(credited)} de ${formatPesos(pool)} según la proporción indicada.`,
+          `se acreditan $${credited} de $${pool} según la proporción indicada.`,
       );
     } else if (pool !== 0) {
       this.note(
         "falta",
         520,
-        `Hay ${formatPesos(pool)} de IVA de uso común: ` +
-          "indica la proporción con derecho a crédito (la define tu contador).",
+        `Hay $${pool} de IVA de uso común: indica la proporción con derecho a crédito (la define tu contador).`,
       );
     }
     if (unpooledDocs > 0)
@@ -140,34 +122,13 @@ class Draft extends Sheet {
         `${unpooledDocs} documento(s) con IVA de uso común no entran en la proporción, que solo se aplica a facturas ` +
           "clasificadas como «Uso común»: revisa su crédito con tu contador.",
       );
-    if (pooledDocs + unpooledDocs === 0 && this.at(142) > 0 && this.at(520) > 0 && share_ppm !== 1_000_000)
-      this.note(
-        "aviso",
-        520,
-        "Tienes ventas exentas y ninguna compra de uso común: el IVA de lo que sirve a todo tu negocio " +
-          "(luz, arriendo…) da crédito solo en parte. " +
-          "Márcalo como «Uso común» en «Compras y ventas del mes» → Compras.",
-      );
-    if (this.at(142) > 0 && this.at(525) > 0)
-      this.note(
-        "aviso",
-        525,
-        "Tienes ventas exentas y un activo fijo con todo su IVA como crédito. Si lo usas para ellas, cámbialo en " +
-          "«Compras y ventas del mes» → Compras: a «Sin derecho a crédito» si es solo para ellas, a «Uso común» " +
-          "si también sirve a las que llevan IVA.",
-      );
   }
 
   addRemnant(remnant: NonNullable<F29CalcInput["remnant"]>) {
     const pesos = readjusted(remnant);
-    if (pesos !== null) return this.add(504, pesos);
     const [own, next] = utmMonths(remnant.period);
-    const [hasOwn, hasNext] = [remnant.utm_prev > 0, remnant.utm_cur > 0];
-    const utm =
-      hasOwn === hasNext
-        ? `${hasOwn ? "Revisa" : "Falta"} la UTM de ${own} y la de ${next}`
-        : `Falta la UTM de ${hasOwn ? next : own}`;
-    this.note("falta", 504, `${utm} para reajustar el remanente.`);
+    if (pesos !== null) this.add(504, pesos);
+    else this.note("falta", 504, `Falta la UTM de ${own} o la de ${next} para reajustar el remanente.`);
   }
 
   settleVat() {

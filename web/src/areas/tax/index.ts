@@ -1,8 +1,6 @@
 import { Landmark } from "lucide-react";
 import type { Area } from "../../core/area";
-import { call } from "../../core/backend";
 import { onDemand } from "../../core/on-demand";
-import { usualYear } from "./year";
 
 export default {
   menu: [
@@ -42,9 +40,5 @@ export default {
       ],
     },
   ],
-  ahead: {
-    right: "contabilidad.ver",
-    read: () => call("f22", { year: usualYear() }).then(() => call("report", { params: { id: "balance_general" } })),
-  },
   pages: { "/contabilidad": onDemand(() => import("./tax")) },
 } satisfies Area;

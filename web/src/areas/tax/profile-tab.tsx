@@ -1,5 +1,5 @@
-import { choices, formatMonth, formatPpm, joined } from "../../base";
-import type { F29View, TaxProfile } from "../../base/api";
+import { choices } from "../../base";
+import type { TaxProfile } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import {
@@ -14,7 +14,6 @@ import {
   useToast,
   WholeField,
 } from "../../ui";
-import { taxedShare } from "./f29";
 import { REGIME_LABELS } from "./labels";
 
 const UTM_DECIMALS = [
@@ -22,17 +21,11 @@ const UTM_DECIMALS = [
   ...["0", "2", "4"].map(value => ({ value, label: `${value} decimales` })),
 ];
 
-interface ProfileTabProps {
-  /** That of the chosen month, once it is there. */
-  f29?: F29View;
-  onSaved(): void;
-}
-
-export function ProfileTab({ f29, onSaved }: ProfileTabProps) {
+export function ProfileTab({ onSaved }: { onSaved(): void }) {
   const stored = useLoad(() => call("tax_profile"), []);
   return (
     <>
-      <Loaded from={stored}>{profile => <ProfileForm stored={profile} f29={f29} onSaved={onSaved} />}</Loaded>
+      <Loaded from={stored}>{profile => <ProfileForm stored={profile} onSaved={onSaved} />}</Loaded>
       <Notice title="Qué viene">
         La renta anual (F22) del régimen Pro Pyme general está en la pestaña «Renta anual»; los otros regímenes vienen
         después. El impuesto único del sueldo empresarial pasa directo al código 48 del F29.
@@ -41,13 +34,12 @@ export function ProfileTab({ f29, onSaved }: ProfileTabProps) {
   );
 }
 
-function ProfileForm({ stored, f29, onSaved }: ProfileTabProps & { stored: TaxProfile }) {
+function ProfileForm({ stored, onSaved }: { stored: TaxProfile; onSaved(): void }) {
   const toast = useToast();
   const editable = useSession().can("contabilidad.editar");
-  const [profile, change, setProfile] = useFields(stored, stored);
-  const share = f29 ? taxedShare(f29) : null;
+  const [profile, change, setProfile] = useFields(stored);
   const save = async () => {
-    setProfile(await call("save_tax_profile", { profile }, stored));
+    setProfile(await call("save_tax_profile", { profile }));
     toast("success", "Configuración tributaria guardada.");
     onSaved();
   };
@@ -91,13 +83,10 @@ function ProfileForm({ stored, f29, onSaved }: ProfileTabProps & { stored: TaxPr
           label="Proporción del IVA de uso común"
           optional
           exact
-          hint={joined(
-            " ",
-            "Si tienes ventas afectas y exentas, la parte que da crédito de las compras que marques como",
-            "«Uso común»: la define tu contador.",
-            share !== null && `En ${formatMonth(f29!.period)} el ${formatPpm(share, 2)} de tus ventas lleva IVA.`,
-            "No es tu tasa de IVA: esa se anota en Mi negocio.",
-          )}
+          hint={
+            "Solo si tienes ventas afectas y exentas a la vez: la define tu contador. " +
+            "No es tu tasa de IVA: esa se anota en Mi negocio."
+          }
           {...field(profile, change, "common_use_ppm")}
         />
       </fieldset>

@@ -1,7 +1,7 @@
 import { Plus, Trash2, Upload } from "lucide-react";
 import { useMemo, useState } from "react";
 import { formatDate, formatMoney, formatMonth, groupDigits, joined, sumOf } from "../../base";
-import type { F29DocView, F29View, PurchaseKind, RcvImportResult, TaxDirection } from "../../base/api";
+import type { F29DocView, F29View, RcvImportResult, TaxDirection } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import {
   Badge,
@@ -31,13 +31,9 @@ const ORIGINS = {
 const isImported = (view: F29View, direction: TaxDirection) =>
   view.sources.some(side => side.direction === direction && side.source === "rcv");
 
-interface RegisterTabProps extends Month {
-  direction: TaxDirection;
-  onDirectionChange(direction: TaxDirection): void;
-}
-
-export function RegisterTab({ direction, onDirectionChange, ...month }: RegisterTabProps) {
+export function RegisterTab(month: Month) {
   const { view, editable } = month;
+  const [direction, setDirection] = useState<TaxDirection>("venta");
   const [adding, setAdding] = useState(false);
   const side = SIDES[direction];
   const docs = useMemo(() => view.docs.filter(doc => doc.direction === direction), [view, direction]);
@@ -49,7 +45,7 @@ export function RegisterTab({ direction, onDirectionChange, ...month }: Register
           label="Registro"
           bare
           value={direction}
-          onChange={onDirectionChange}
+          onChange={setDirection}
           options={(["venta", "compra"] as const).map(value => ({ value, label: SIDES[value].title }))}
         />
         {editable && (
@@ -93,20 +89,16 @@ function useColumns({ view, show, editable }: Month, direction: TaxDirection): C
   const change = useAction(async (answer: () => Promise<F29View>) => show(await answer()), { errorAsToast: true });
   const typeText = ({ sii_type, count }: F29DocView) =>
     `${sii_type} ${documentTypeName(sii_type)}${count > 1 ? ` × ${groupDigits(count)}` : ""}`;
-  const classify = ({ id, uid }: F29DocView, kind: PurchaseKind) =>
-    id === null
-      ? call("set_own_purchase_kind", { uid: uid!, kind }, view)
-      : call("set_tax_document_kind", { id, kind }, view);
-  const credit = (doc: F29DocView) =>
-    editable && (doc.id ?? doc.uid) !== null && [30, 33, 914].includes(doc.sii_type) ? (
+  const credit = ({ id, sii_type, kind, folio }: F29DocView) =>
+    editable && id !== null && [30, 33, 914].includes(sii_type) ? (
       <SelectField
-        aria-label={`Crédito del folio ${doc.folio ?? doc.reference ?? "s/n"}`}
+        aria-label={`Crédito del folio ${folio ?? "s/n"}`}
         options={KIND_OPTIONS}
-        value={doc.kind ?? "giro"}
-        onChange={kind => change.run(() => classify(doc, kind))}
+        value={kind ?? "giro"}
+        onChange={kind => change.run(() => call("set_tax_document_kind", { id, kind }))}
       />
     ) : (
-      KIND_LABELS[doc.kind ?? "giro"]
+      KIND_LABELS[kind ?? "giro"]
     );
   return [
     {

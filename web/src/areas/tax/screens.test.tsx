@@ -8,7 +8,7 @@ import { fakeBackend } from "../../core/fake";
 import { steadyHand } from "../../ui/hand";
 import { button, click, draw, field, labelled, press, settle, type } from "../../ui/testing";
 import { draftF22, noF22Inputs } from "./f22";
-import { calculateF29, taxedShare } from "./f29";
+import { calculateF29 } from "./f29";
 import TaxPage from "./tax";
 
 const month = (period: string, more: Partial<F29View> = {}): F29View => ({
@@ -40,11 +40,7 @@ const month = (period: string, more: Partial<F29View> = {}): F29View => ({
   }),
   checks: [],
   declared: null,
-  filed_before: null,
-  utm_own: null,
-  utm_next: null,
   due_date: null,
-  is_late: false,
   periods: [],
   payroll_tax: null,
   ...more,
@@ -58,87 +54,20 @@ async function open(query: string, rights: Right[] = ["contabilidad.editar"]) {
 const shown = (selector: string) => document.querySelector(selector)?.textContent;
 
 test("a declared month is only read and copied, and reopened by who may", async () => {
-  const declared = {
-    declared_77: 7,
-    declared_91: 5,
-    folio: null,
-    at: null,
-    unpaid_minor: 5,
-    noted_fines_minor: 0,
-    payment: null,
-    codes: { 89: 0, 91: 5, 115: 2500 },
-  };
+  const declared = { declared_77: 7, declared_91: 5, folio: null, at: null, codes: { 89: 0, 91: 5, 115: 2500 } };
   fakeBackend({ f29: ({ period }) => month(period, { status: "declarado", declared }) });
   const copy = vi.spyOn(backend, "copy");
   await open("periodo=2025-03", []);
   expect(["Importar", "Guardar", "Ya lo declaré", "Reabrir"].filter(button)).toEqual([]);
   expect(labelled("UTM de abril 2025").matches(":disabled")).toBe(true);
   expect(shown(".tax-result")).toBe("$5");
-  expect(document.body.textContent).toContain("Difiere del borrador en $5.");
-  expect(document.body.textContent).not.toContain("multa"); // what was voided since makes the difference
+  expect(document.body.textContent).toContain("Difiere del borrador en $5.El remanente difiere del borrador en $7.");
   await click("Copiar códigos");
   expect(copy).toHaveBeenCalledWith(
     "F29 2025-03\n89\tIVA determinado\t0\n91\tTotal a pagar dentro del plazo\t5\n115\tTasa del PPM\t0,25",
   );
   await open("periodo=2025-03");
   expect(["Importar", "Guardar", "Ya lo declaré", "Reabrir"].filter(button)).toEqual(["Reabrir"]);
-  const payer: Right[] = ["contabilidad.ver", "dinero.registrar"];
-  const payLink = () => document.querySelector("a[href*='traspaso=Sueldos']")?.getAttribute("href");
-  await open("periodo=2025-03", payer);
-  expect(payLink()).toContain("&monto=5&nota=F29%20marzo%202025");
-
-  const payment = { date: "2025-04-20", amount_minor: 5 };
-  const paid = { ...declared, unpaid_minor: 0, payment };
-  fakeBackend({ f29: ({ period }) => month(period, { status: "declarado", declared: paid }) });
-  await open("periodo=2025-04", payer);
-  expect(document.body.textContent).toContain("Pagado el 20-04-2025: $5");
-  expect(payLink()).toBeUndefined();
-  Object.assign(paid, { codes: { 91: 3 } }); // declared with its fine
-  await open("periodo=2025-06");
-  expect(document.body.textContent).toContain("Difiere del borrador en $5. Si es por multa o intereses");
-  Object.assign(paid, { unpaid_minor: 3, payment: { ...payment, amount_minor: 4 } }); // rectified, it costs more
-  await open("periodo=2025-05", payer);
-  expect(payLink()).toContain("&monto=3&");
-  expect(document.body.textContent).toContain("Pagaste $2 más de lo que habías declarado. Si es por multa");
-  Object.assign(paid, { codes: { 91: 5 }, noted_fines_minor: 1 });
-  await open("periodo=2025-07");
-  expect(document.body.textContent).toContain("Pagaste $1 más de lo que habías declarado y anotado en Gastos.");
-  expect(document.querySelector("a[href*='/gastos']")?.getAttribute("href")).toContain("F29+julio+2025&monto=1&");
-  Object.assign(paid, { codes: { 91: 3 }, noted_fines_minor: 4 }); // one that was declared too
-  await open("periodo=2025-08");
-  expect(document.body.textContent).not.toContain("multa");
-});
-
-test("a total that misses something is none, and a draft tells that it is late and what was filed before", async () => {
-  const input = {
-    docs: [],
-    manual: { 151: 900 },
-    common_use_ppm: null,
-    remnant: { period: "2025-03", remnant_amount: 500, utm_prev: 0, utm_cur: 0, utm_decimals: null },
-    ppm: { ppm_rate_ppm: 1250, ppm_base_override: 0, ppm_credit: 0, ppm_loss: false },
-  };
-  const result = calculateF29(input);
-  const filed_before = { declared_77: 7, declared_91: 5, folio: "88" };
-  const due_date = "2025-04-20";
-  fakeBackend({
-    f29: ({ period }) =>
-      period === "2025-01"
-        ? month(period, { filed_before, result: calculateF29({ ...input, remnant: null }) })
-        : month(period, { result, due_date, ...(period === "2025-02" ? { filed_before } : { is_late: true }) }),
-  });
-  const copy = vi.spyOn(backend, "copy");
-  await open("periodo=2025-03");
-  expect(shown(".tax-result")).toBe("Por saber");
-  expect(document.body.textContent).toContain("Venció el 20-04-2025 y sigue en borrador");
-  await click("Copiar códigos");
-  expect(copy).toHaveBeenLastCalledWith("F29 2025-03\n115\tTasa del PPM\t0,125\n151\tRetención de honorarios\t900");
-  await open("periodo=2025-02");
-  expect(document.body.textContent).toContain("Lo reabriste después de declarar $5");
-  await click("Ya lo declaré");
-  expect(labelled("Total a pagar dentro del plazo (código 91)").value).toBe("5");
-  await open("periodo=2025-01");
-  await click("Ya lo declaré");
-  expect(labelled("Total a pagar dentro del plazo (código 91)").value).toBe("900"); // as it was corrected
 });
 
 test("what is typed is neither declared nor left without a word, and a late answer stays with its month", async () => {
@@ -196,16 +125,7 @@ test("a cleared override gives the line back to the records, and the PPM to the 
 
 test("declaring keeps the month's profile, and that is no unsaved change", async () => {
   const { profile, inputs } = month("");
-  const declared = {
-    declared_77: 0,
-    declared_91: 0,
-    folio: null,
-    at: null,
-    unpaid_minor: 0,
-    noted_fines_minor: 0,
-    payment: null,
-    codes: {},
-  };
+  const declared = { declared_77: 0, declared_91: 0, folio: null, at: null, codes: {} };
   const kept = { ...inputs, kept_profile: { ...profile, ppm_rate_ppm: 2500 } };
   const { calls } = fakeBackend({
     f29: ({ period }) => month(period, period === "2025-04" ? { inputs: kept } : {}),
@@ -241,15 +161,6 @@ test("credit notes are subtracted from a month's sum, and the VAT of what is typ
   await open("periodo=2025-03&tab=registro");
   expect(document.body.textContent).toContain("neto + exento $900.000 · IVA $171.000");
   expect(document.body.textContent).toContain("−$100.000−$19.000");
-  const exempt = { ...docs[0]!, sii_type: 41, exempt_minor: 100_000, net_minor: 0, tax_minor: 0 };
-  expect(taxedShare(month("2025-03", { docs }))).toBeNull();
-  expect(taxedShare(month("2025-03", { docs: [...docs, exempt] }))).toBe(900_000);
-
-  await act(async () => labelled("Compras").click());
-  await act(async () => field("Mes anterior").click());
-  await settle();
-  expect(document.body.textContent).toContain("Documentos de compras");
-  await act(async () => labelled("Ventas").click());
 
   const added = () => calls.flatMap(([name, args]) => (name === "add_tax_document" ? [args] : []));
   for (const tax of ["", "0"]) {

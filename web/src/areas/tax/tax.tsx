@@ -1,6 +1,5 @@
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import { addMonths, currentMonth, formatMonth, isMonth } from "../../base";
-import type { TaxDirection } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
@@ -11,7 +10,6 @@ import { F22Tab } from "./f22-tab";
 import { F29Tab } from "./f29-tab";
 import { ProfileTab } from "./profile-tab";
 import { RegisterTab } from "./register-tab";
-import { usualYear } from "./year";
 import "./tax.css";
 
 export default function TaxPage() {
@@ -19,9 +17,9 @@ export default function TaxPage() {
   const [query, setQuery] = useQuery();
   const thisMonth = currentMonth();
   const period = isMonth(query.periodo) ? query.periodo : addMonths(thisMonth, -1);
-  const year = /^\d{4}$/.test(query.anio ?? "") ? Number(query.anio) : usualYear();
+  // Until April one is still busy with the year before.
+  const year = Number(/^\d{4}$/.test(query.anio ?? "") ? query.anio : addMonths(thisMonth, -4).slice(0, 4));
   const f29 = useLoad(() => call("f29", { period }), [period]);
-  const [direction, setDirection] = useState<TaxDirection>("venta");
 
   const ofMonth = (content: (month: Month) => ReactNode) => (
     <>
@@ -44,16 +42,11 @@ export default function TaxPage() {
       value: "registro",
       label: "Compras y ventas del mes",
       count: f29.data?.docs.length,
-      content: () =>
-        ofMonth(month => <RegisterTab {...month} direction={direction} onDirectionChange={setDirection} />),
+      content: () => ofMonth(month => <RegisterTab {...month} />),
     },
     { value: "f22", label: "Renta anual (F22)", content: () => <F22Tab year={year} /> },
     { value: "contabilidad", label: "Contabilidad", content: () => <AccountingTab /> },
-    {
-      value: "configuracion",
-      label: "Configuración tributaria",
-      content: () => <ProfileTab f29={f29.data} onSaved={f29.reload} />,
-    },
+    { value: "configuracion", label: "Configuración tributaria", content: () => <ProfileTab onSaved={f29.reload} /> },
   ];
   return (
     <ListPage

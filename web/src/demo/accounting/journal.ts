@@ -1,9 +1,9 @@
 // The journal: computed entries in open months, their kept copies in closed ones, and manual entries in any.
 import { reversible, sideTotal } from "../../areas/accounting/entries";
 import { addDays, formatPesos, groupBy, sumOf } from "../../base";
-import type { AccountChange, AccountingPeriod, JournalEntry, JournalLine, ManualLineInput } from "../../base/api";
+import type { AccountingPeriod, JournalEntry, JournalLine, ManualLineInput } from "../../base/api";
 import { change, found, type Operations, refuse, required, text } from "../operation";
-import { f29Months, registerOf } from "../periods";
+import { f29Months } from "../periods";
 import { clock, newUid, now, part } from "../state";
 import { me } from "../users";
 import { addSubAccount, appliedMap, chart, chooseAccounts, ledgerAccountOf, postable } from "./chart";
@@ -43,20 +43,6 @@ const marksOf = (entries: readonly JournalEntry[]) =>
     .sort()
     .join("|");
 
-/** What the second entries would add to the accounts of the first. */
-function changesBetween(stored: JournalEntry[], current: JournalEntry[]): AccountChange[] {
-  const balance = (entries: JournalEntry[], code: string) =>
-    sumOf(entries, ({ lines }) =>
-      sumOf(lines, line => (line.account_code === code ? line.debit_minor - line.credit_minor : 0)),
-    );
-  return chart.accounts
-    .map(({ code, name, nature }) => {
-      const sign = nature === "activo" || nature === "gasto" ? 1 : -1;
-      return { account: name, amount_minor: sign * (balance(current, code) - balance(stored, code)) };
-    })
-    .filter(change => change.amount_minor !== 0);
-}
-
 function periods(): AccountingPeriod[] {
   const months = groupBy(automaticEntries(), entry => monthOf(entry.date));
   const [first, last] = [monthOf(addDays(clock.today, -LISTED_DAYS)), monthOf(clock.today)];
@@ -66,26 +52,17 @@ function periods(): AccountingPeriod[] {
     const current = months.get(period) ?? [];
     const closing = closingOf(period);
     const entries = closing?.entries ?? current;
-    const changed = marksOf(entries) !== marksOf(current);
     return {
       period,
       status: closing ? "cerrado" : "abierto",
       entries: entries.length,
       debit_minor: debitsOf(entries),
-      changed,
-      changes: changed ? changesBetween(entries, current) : [],
+      changed: marksOf(entries) !== marksOf(current),
+      current_debit_minor: debitsOf(current),
       closed_at: closing?.closed_at ?? null,
       closed_by: closing?.closed_by ?? null,
     };
   });
-}
-
-/** The closed months whose documents changed since, of the year before `to`. */
-export function changedPeriods(from: string, to: string) {
-  const first = monthOf([from, addDays(to, -365)].sort()[1]!);
-  return periods()
-    .filter(({ period, changed }) => changed && period >= first && period <= monthOf(to))
-    .reverse();
 }
 
 function checkLine({ account_code, debit_minor, credit_minor, memo }: ManualLineInput, place: number): JournalLine {
@@ -155,23 +132,12 @@ export const accountingOperations = {
     });
   }),
 
-  settled_months: ({ booked, taxed, notedAt, direction }) => {
+  settled_months: ({ booked, taxed }) => {
     const among = (days: string[], settled: (month: string) => unknown) =>
       [...new Set(days.map(monthOf))].filter(settled).sort();
-    const declaredAt = (month: string) => f29Months.byPeriod[month]?.declared?.at;
-    const isLate = (month: string) => !!notedAt && (declaredAt(month) ?? notedAt) < notedAt;
-    return {
-      closed: among(booked, closingOf),
-      declared: among(taxed, month => f29Months.byPeriod[month]?.declared && !isLate(month)),
-      late: among(taxed, isLate),
-      imported: among(
-        taxed,
-        month => f29Months.byPeriod[month]?.declared && registerOf(month, direction === "venta" ? direction : "compra"),
-      ),
-    };
+    return { closed: among(booked, closingOf), declared: among(taxed, month => f29Months.byPeriod[month]?.declared) };
   },
   accounting_periods: periods,
-  lately_changed_periods: () => changedPeriods("", clock.today),
   close_period: change("contabilidad.cierre", ({ period }) => {
     if (period >= monthOf(clock.today)) refuse("Solo se cierran meses ya terminados.");
     if (closingOf(period)) refuse("Ese mes ya está cerrado.", "estado");

@@ -1,23 +1,20 @@
 // The entry that each kind of document gives.
 import { COST_KINDS } from "../../areas/imports/terms";
-import { isOutside, outsidePlace } from "../../areas/money/accounts";
-import { divRound, groupBy, joined, localIso, sumOf } from "../../base";
+import { outsidePlace } from "../../areas/money/accounts";
+import { divRound, groupBy, mulDiv, sumOf } from "../../base";
 import type { ImportCost, JournalEntry, JournalLine, LedgerAccount } from "../../base/api";
 import { OUTSIDE_CONCEPTS } from "../../base/tables";
 import { customerOf, supplierOf } from "../customers";
-import { expenseCategoryOf, isFee, liveExpenses } from "../expenses";
+import { expenseCategoryOf, liveExpenses } from "../expenses";
 import { costSource, importing } from "../imports";
 import { inventory } from "../inventory";
-import { accountOf, money, validTransfers } from "../money";
-import { byUid, sorted } from "../operation";
+import { accountOf, money } from "../money";
+import { byUid } from "../operation";
 import { emittedPayslips } from "../payslips";
-import { f29Months } from "../periods";
-import { documentName, livePurchases } from "../purchases";
-import { CONTRIBUTIONS, purposeOf, TAXES } from "../purpose";
-import { customerName, lineCost, liveSales, saleOf } from "../sales";
+import { creditOf, documentName, livePurchases, materialsOf } from "../purchases";
+import { customerName, liveSales, saleOf } from "../sales";
 import { clock } from "../state";
-import { foundWith, goodOf, type Movement, movementsOf, productOf, stock } from "../stock";
-import { expenseCredit, expenseNet, materialsOf, purchaseCredit } from "../vat-credit";
+import { goodOf, type Movement, movementsOf, productOf, stock } from "../stock";
 import { type Concept, conceptAccount, groupAccount } from "./chart";
 
 type Posting = Pick<JournalEntry, "key" | "date" | "reference" | "description" | "lines"> & Partial<JournalEntry>;
@@ -36,17 +33,8 @@ function placeOf(account_uid: string): Concept {
   const account = accountOf(account_uid);
   return OUTSIDE_CONCEPTS[outsidePlace(account)] ?? (account.kind === "caja" ? "caja" : "bancos");
 }
-
-/** What «Sueldos e impuestos» paid, by the words of its transfer, or of the expense that was paid with a part of it. */
-function debtNamed(words: string | null, unnamed: Concept): Concept {
-  const { kind } = purposeOf(words);
-  if (kind === TAXES) return "iva_debito";
-  if (kind === CONTRIBUTIONS) return "retenciones";
-  return kind ? "rem_por_pagar" : unnamed;
-}
-
 const movedBy = (uid: string) => stock.movements.filter(one => one.source_uid === uid);
-export const worth = (movements: Pick<Movement, "qty_milli" | "unit_cost_e4">[]) =>
+const worth = (movements: Movement[]) =>
   divRound(
     movements.reduce((sum, one) => sum + BigInt(one.qty_milli) * BigInt(one.unit_cost_e4), 0n),
     10_000_000n,
@@ -63,18 +51,10 @@ const openingBalances = () =>
     lines: move(opening_minor, placeOf(uid), "capital"),
   }));
 
-/**
- * The invented movements of long ago have no sale either: the books open with what they left. And with what was bought
- * for nothing, if somebody said later that it costs something.
- */
+/** The invented movements of long ago have no sale either: the books open with what they left. */
 function openingStock() {
-  const undocumented = stock.movements
-    .filter(one => !one.source_uid)
-    .map(one => ({ ...one, date: movementsOf(productOf(one.product_uid))[0]!.date }));
-  const free = stock.movements.filter(
-    ({ source_type, origin }) => ["COM", "OC"].includes(source_type) && origin.told_e4 === 0 && !origin.charged_e4,
-  );
-  const days = groupBy([...undocumented, ...free], one => one.date);
+  const undocumented = stock.movements.filter(one => !one.source_uid);
+  const days = groupBy(undocumented, one => movementsOf(productOf(one.product_uid))[0]!.date);
   return [...days].map<Posting>(([date, movements]) => ({
     key: `INI:${date}`,
     date,
@@ -90,7 +70,7 @@ function openingStock() {
 const sales = () =>
   liveSales().map<Posting>(({ uid, doc_type, number, issue_date, customer_uid, lines, totals }) => {
     const goods = lines.filter(line => goodOf(line.product_uid));
-    const cost = sumOf(goods, lineCost);
+    const cost = sumOf(goods, line => mulDiv(line.qty_milli, line.unit_cost_e4 ?? 0, 10_000_000));
     return {
       key: `VEN:${uid}`,
       date: issue_date,
@@ -119,15 +99,8 @@ function collection(sale_uid: string, place: Concept, amount: number) {
   };
 }
 
-/** What was paid with the F29 is the part of a fee that was kept back, or a fine. */
-const debtOf = (expense: ReturnType<typeof liveExpenses>[number]) =>
-  isFee(expense)
-    ? "retenciones"
-    : debtNamed(expense.description, debtNamed(expenseCategoryOf(expense.category_id).name, "iva_debito"));
-
-function payment(source_uid: string, from: Concept, amount: number) {
+function payment(source_uid: string, place: Concept, amount: number) {
   const expense = byUid(liveExpenses(), source_uid);
-  const place = expense && from === "rem_por_pagar" ? debtOf(expense) : from;
   const cost = importing.imports.flatMap(folder => folder.costs).find(one => costSource(one) === source_uid);
   const supplier_uid = (expense ?? cost ?? byUid(livePurchases(), source_uid))?.supplier_uid;
   const paid = expense ? `gasto: ${expense.description}` : cost && `importación: ${costName(cost)}`;
@@ -150,7 +123,7 @@ const payments = () =>
 
 const purchases = () =>
   livePurchases().map<Posting>(purchase => {
-    const [{ total_minor }, credit_minor] = [purchase.totals, purchaseCredit(purchase)];
+    const [{ total_minor }, credit_minor] = [purchase.totals, creditOf(purchase)];
     const materials = materialsOf(purchase);
     return {
       key: `COM:${purchase.uid}`,
@@ -169,8 +142,7 @@ const purchases = () =>
   });
 
 const expenses = () =>
-  liveExpenses().map<Posting>(expense => {
-    const { uid, number, date, description, category_id, total_minor } = expense;
+  liveExpenses().map<Posting>(({ uid, number, date, description, category_id, net_minor, tax_minor, total_minor }) => {
     const { name, group_name } = expenseCategoryOf(category_id);
     const account = name === "Remuneraciones" ? conceptAccount("remuneraciones") : groupAccount(group_name);
     return {
@@ -181,8 +153,8 @@ const expenses = () =>
       source_type: "GAS",
       link: `/gastos/gasto/${uid}`,
       lines: [
-        ...post(account, expenseNet(expense), name),
-        ...debit("iva_credito", expenseCredit(expense)),
+        ...post(account, net_minor, name),
+        ...debit("iva_credito", tax_minor),
         ...credit("acreedores", total_minor),
       ],
     };
@@ -193,8 +165,7 @@ const stockDocuments = () =>
     .filter(one => one.kind !== "transferencia")
     .map<Posting>(({ uid, kind, number, date }) => {
       const moved = movedBy(uid);
-      const isGain = (one: Movement) => kind === "ingreso" || foundWith(one) > 0;
-      const [gained, lost] = [worth(moved.filter(isGain)), -worth(moved.filter(one => !isGain(one)))];
+      const [gained, lost] = [1, -1].map(sign => sign * worth(moved.filter(one => sign * one.qty_milli > 0)));
       const source_type = kind === "ingreso" ? "ING" : "AJU";
       return {
         key: `${source_type}:${uid}`,
@@ -204,8 +175,8 @@ const stockDocuments = () =>
         source_type,
         link: "/inventario?tab=movimientos",
         lines: [
-          ...move(gained, "mercaderias", kind === "ingreso" ? "aportes" : "sobrantes"),
-          ...move(lost, "mermas", "mercaderias"),
+          ...move(gained!, "mercaderias", kind === "ingreso" ? "aportes" : "sobrantes"),
+          ...move(lost!, "mermas", "mercaderias"),
         ],
       };
     });
@@ -234,32 +205,17 @@ const imports = () =>
     return [...owed, ...received];
   });
 
-function transfers() {
-  const all = sorted(validTransfers(), one => one.date);
-  return all.flatMap<Posting>((transfer, place) => {
-    const { uid, date, from_uid, to_uid, amount_minor, notes } = transfer;
-    // What comes back is taken for the latest payment of its amount.
-    const before =
-      isOutside(accountOf(from_uid)) &&
-      all
-        .slice(0, place)
-        .filter(one => one.to_uid === from_uid && one.amount_minor === amount_minor)
-        .at(-1);
-    const [from, to] = [from_uid, to_uid].map(account => {
-      const concept = placeOf(account);
-      return concept === "rem_por_pagar" ? debtNamed((before || transfer).notes, concept) : concept;
-    });
-    if (conceptAccount(from!) === conceptAccount(to!)) return [];
-    return {
+const transfers = () =>
+  money.transfers
+    .filter(one => conceptAccount(placeOf(one.from_uid)) !== conceptAccount(placeOf(one.to_uid)))
+    .map<Posting>(({ uid, date, from_uid, to_uid, amount_minor }) => ({
       key: `TRF:${uid}`,
       date,
       reference: "Traspaso",
-      description: joined(" · ", `Traspaso de ${accountOf(from_uid).name} a ${accountOf(to_uid).name}`, notes),
+      description: `Traspaso de ${accountOf(from_uid).name} a ${accountOf(to_uid).name}`,
       link: "/dinero?tab=cuentas",
-      lines: move(amount_minor, to!, from!),
-    };
-  });
-}
+      lines: move(amount_minor, placeOf(to_uid), placeOf(from_uid)),
+    }));
 
 /** What the employer had already given, an advance or a loan (column 3188), is owed to nobody else. */
 const payslips = () =>
@@ -280,23 +236,6 @@ const payslips = () =>
     };
   });
 
-/** What is paid with a month's VAT. It is owed once that is declared, and corrections change what was owed then. */
-const declaredForms = () =>
-  Object.entries(f29Months.byPeriod).flatMap<Posting>(([period, { declared, reopened }]) => {
-    const codes = (declared ?? reopened)?.codes;
-    const first = f29Months.declarations.find(one => one.period === period);
-    if (!codes || !first) return [];
-    const [ppm = 0, vat = 0, total = 0] = [codes[62], codes[89], codes[595]];
-    return {
-      key: `F29:${period}`,
-      date: localIso(new Date(first.at)),
-      reference: `F29 ${period}`,
-      description: "PPM y retenciones que pagas con el IVA",
-      link: `/contabilidad?tab=f29&periodo=${period}`,
-      lines: [...debit("ppm", ppm), ...debit("retenciones", total - vat - ppm), ...credit("iva_debito", total - vat)],
-    };
-  });
-
 const SOURCES = [
   openingBalances,
   openingStock,
@@ -308,7 +247,6 @@ const SOURCES = [
   imports,
   transfers,
   payslips,
-  declaredForms,
 ];
 
 /** What all the documents give now. */

@@ -1,33 +1,24 @@
 // What needs the owner today. Nothing is kept but his settings: every call looks afresh.
 import { STAGES } from "../../areas/imports/terms";
-import { isOverdrawn } from "../../areas/money/accounts";
 import {
   addDays,
   counted,
   daysBetween,
   formatDate,
   formatMoney,
-  formatMonth,
   formatPesos,
   formatQty,
   groupBy,
-  joined,
   sumOf,
 } from "../../base";
-import type { Alert, AlertLine, CalendarItem, MoneyAccount, Right } from "../../base/api";
+import type { Alert, AlertLine, Right } from "../../base/api";
 import { ALERT_KINDS } from "../../base/tables";
-import { monthsToCorrect } from "../corrections";
 import { supplierOf } from "../customers";
-import { receivables } from "../dues";
-import { f29DueDate, lateF29Months } from "../duties";
+import { type Due, payables, receivables } from "../dues";
 import { activeExpenseCategories } from "../expenses";
-import { monthsLackingSales } from "../f29";
-import { taxes } from "../f29-draft";
 import { importing, isUnderWay } from "../imports";
-import { calendar, comesIn, moneyOverview, overdue, pendingOf } from "../money-ahead";
+import { moneyOverview, overdue, pendingOf } from "../money-ahead";
 import { change, type Operations, refuse, sorted, within } from "../operation";
-import { f29Months } from "../periods";
-import { customerName, isDraft, selling } from "../sales";
 import { clock } from "../state";
 import { goodsByName, onHand, type Product, stockValue } from "../stock";
 import { can } from "../users";
@@ -54,17 +45,13 @@ const MOST_LINES = 5;
 type Finding = Omit<Alert, "kind" | "count" | "amount_minor"> & Partial<Alert>;
 
 const day = (fromToday: number) => addDays(clock.today, fromToday);
-const soldInLast = (days: number) => soldIn(day(1 - days), clock.today);
+const soldInLast = (days: number) => soldIn(day(1 - days), FOR_EVER);
 
-const paymentLine = ({ party, label, amount_minor, date, link }: CalendarItem): AlertLine => ({
-  label: `${party} · ${label}`,
-  value: `${formatPesos(amount_minor)} · ${formatDate(date)}`,
+const dueLine = ({ party, document, pending_minor, due_date, link }: Due): AlertLine => ({
+  label: `${party} · ${document}`,
+  value: `${formatPesos(pending_minor)} · ${formatDate(due_date)}`,
   href: link,
 });
-function paymentsBetween(from: string, to: string) {
-  const payments = dated(calendar(), item => item.date, from, to).filter(item => !comesIn(item));
-  return { payments, sum: sumOf(payments, item => item.amount_minor) };
-}
 
 const productLines = (products: Product[], value: (product: Product) => string) =>
   products.map(product => ({ label: product.name, value: value(product), href: productLink(product) }));
@@ -90,36 +77,9 @@ function priceRises(least_pct: number) {
   return largestFirst(rises, rise => rise.ppm);
 }
 
-const isDuty = ({ kind }: CalendarItem) => kind === "sueldos_e_impuestos";
-
-/** What an account of the business lacks today. */
-function belowZero(below: MoneyAccount[]): Finding {
-  const { shortfall_week, lowest_minor } = moneyOverview();
-  const [missing, many] = [sumOf(below, account => account.balance_minor), below.length > 1];
-  const ahead =
-    shortfall_week &&
-    `Con lo que debes pagar, la semana del ${formatDate(shortfall_week)} quedarías en ${formatMoney(lowest_minor)}.`;
-  return {
-    severity: "alta",
-    title: many ? `${below.length} cuentas están en negativo` : `${below[0]!.name} está en negativo`,
-    detail: joined(
-      " ",
-      `${many ? "Les faltan" : "Le falta"} ${formatPesos(-missing)}.`,
-      ahead,
-      "Si en tu cartola no es así, falta anotar un cobro o un traspaso.",
-    ),
-    amount_minor: missing,
-    href: "/dinero?tab=cuentas",
-    action: "Ver tus cuentas",
-    lines: below.map(({ name, balance_minor }) => ({ label: name, value: formatMoney(balance_minor), href: null })),
-  };
-}
-
 const RULES: Record<string, () => Finding> = {
   caja_negativa() {
-    const { accounts, cash_minor, shortfall_week, lowest_minor } = moneyOverview();
-    const below = accounts.filter(isOverdrawn);
-    if (below.length > 0) return belowZero(below);
+    const { cash_minor, shortfall_week, lowest_minor } = moneyOverview();
     return {
       severity: "alta",
       title: "Tu caja proyectada queda en negativo",
@@ -151,82 +111,28 @@ const RULES: Record<string, () => Finding> = {
     };
   },
   pagos_vencidos() {
-    const { payments, sum } = paymentsBetween("", day(-1));
+    const dues = overdue(payables());
     return {
       severity: "alta",
-      title: counted(payments.length, "pago atrasado", "pagos atrasados"),
-      detail:
-        `Suman ${formatPesos(sum)}${payments.some(isDuty) ? ", con sueldos e impuestos" : ""}. ` +
-        "Si algo ya está pagado, anótalo.",
-      amount_minor: sum,
-      href: "/dinero?tab=calendario",
+      title: counted(dues.length, "pago atrasado", "pagos atrasados"),
+      detail: `Debes ${formatPesos(pendingOf(dues))} que ya vencieron a proveedores o en gastos.`,
+      amount_minor: pendingOf(dues),
+      href: "/dinero?tab=por_pagar",
       action: "Ver qué debes",
-      lines: payments.map(paymentLine),
-    };
-  },
-  f29_atrasado() {
-    const months = lateF29Months();
-    const link = (month: string) => `/contabilidad?tab=f29&periodo=${month}`;
-    return {
-      severity: "alta",
-      title:
-        months.length === 1
-          ? `El F29 de ${formatMonth(months[0]!)} sigue sin declarar`
-          : `${months.length} F29 siguen sin declarar`,
-      detail: "El plazo ya pasó: declara en sii.cl y márcalo aquí. Si ya lo hiciste, solo falta marcarlo.",
-      href: link(months.at(-1) ?? ""),
-      action: "Ver el F29",
-      lines: months.map(month => ({
-        label: formatMonth(month),
-        value: `venció el ${formatDate(f29DueDate(month))}`,
-        href: link(month),
-      })),
-    };
-  },
-  f29_rectificar() {
-    const reopened = sorted(Object.entries(f29Months.byPeriod), ([month]) => month).flatMap(([month, { reopened }]) => {
-      const declared = reopened && formatPesos(reopened.declared_91);
-      const detail = `Lo reabriste después de declarar ${declared}: márcalo de nuevo al terminar.`;
-      return declared ? [{ month, value: `reabierto · habías declarado ${declared}`, detail }] : [];
-    });
-    const toCorrect = new Set([...monthsLackingSales(), ...monthsToCorrect(taxes.documents)]);
-    const changed = [...toCorrect]
-      .sort()
-      .map(month => ({
-        month,
-        value: "cambió después de declararlo",
-        detail: "Cambió algo después de declararlo: ahí ves si debes rectificarlo en sii.cl.",
-      }));
-    const all = [...reopened, ...changed];
-    const months = all.map(({ month, value }) => ({
-      ...{ label: formatMonth(month), value, href: `/contabilidad?tab=f29&periodo=${month}` },
-    }));
-    return {
-      severity: "alta",
-      title:
-        months.length === 1
-          ? `Revisa el F29 de ${months[0]!.label}`
-          : `Revisa ${months.length} F29 que ya habías declarado`,
-      detail:
-        all.length === 1
-          ? all[0]!.detail
-          : "Los reabriste, o cambió algo después de declararlos: cada uno dice qué falta.",
-      href: months[0]?.href ?? "",
-      action: "Ver el F29",
-      lines: months,
+      lines: dues.map(dueLine),
     };
   },
   pagos_proximos() {
     const days = watching.settings.due_soon_days;
-    const { payments, sum } = paymentsBetween(clock.today, day(days));
+    const dues = dated(payables(), due => due.due_date, clock.today, day(days));
     return {
       severity: "media",
-      title: `${counted(payments.length, "pago vence", "pagos vencen")} en los próximos ${days} días`,
-      detail: `Necesitas ${formatPesos(sum)} para cubrirlos.`,
-      amount_minor: sum,
+      title: `${counted(dues.length, "pago vence", "pagos vencen")} en los próximos ${days} días`,
+      detail: `Necesitas ${formatPesos(pendingOf(dues))} para cubrirlos.`,
+      amount_minor: pendingOf(dues),
       href: "/dinero?tab=calendario",
       action: "Ver el calendario",
-      lines: payments.map(paymentLine),
+      lines: dues.map(dueLine),
     };
   },
   sin_stock() {
@@ -280,21 +186,6 @@ const RULES: Record<string, () => Finding> = {
       ),
     };
   },
-  sin_precio() {
-    const unpriced = goodsByName().filter(good => good.price_minor === 0);
-    return {
-      severity: "info",
-      title: `${counted(unpriced.length, "producto no tiene", "productos no tienen")} precio de venta`,
-      detail: "En una venta saldrían a $0: ponles precio antes.",
-      href: "/productos?filtro=sin_precio",
-      action: "Ver cuáles son",
-      lines: largestFirst(unpriced, onHand).map(good => ({
-        label: good.name,
-        value: `hay ${formatQty(onHand(good))} ${good.unit}`,
-        href: `/productos?filtro=sin_precio&lista=1&editar=1&ver=${good.uid}`,
-      })),
-    };
-  },
   alza_precios() {
     const least = watching.settings.price_rise_pct;
     const rises = priceRises(least);
@@ -315,7 +206,7 @@ const RULES: Record<string, () => Finding> = {
     };
   },
   detenidos() {
-    const [sold, days, costs] = [soldIn("", clock.today), watching.settings.idle_days, can("costos.ver")];
+    const [sold, days, costs] = [soldIn("", FOR_EVER), watching.settings.idle_days, can("costos.ver")];
     const idle = goodsByName().filter(good => idleSince(day(-days), good, sold(good).last));
     const value = sumOf(idle, stockValue);
     return {
@@ -383,26 +274,6 @@ const RULES: Record<string, () => Finding> = {
         label: name,
         value: `${formatPesos(spent)} de ${formatPesos(budget)}`,
         href: null,
-      })),
-    };
-  },
-  borradores() {
-    const drafts = sorted(
-      selling.sales.filter(sale => isDraft(sale) && sale.issue_date < clock.today),
-      sale => sale.issue_date,
-    ).reverse();
-    return {
-      severity: "media",
-      title: `${counted(drafts.length, "venta sigue", "ventas siguen")} en borrador`,
-      detail:
-        "Un borrador no cambia tu stock ni tu dinero. Si ya entregaste o te pagaron, ábrelo y presiona " +
-        "“Venta efectuada”.",
-      href: "/ventas?tab=borradores",
-      action: "Ver borradores",
-      lines: drafts.map(({ uid, number, customer_uid, issue_date }) => ({
-        label: `${number} · ${customerName(customer_uid)}`,
-        value: formatDate(issue_date),
-        href: `/ventas/${uid}`,
       })),
     };
   },

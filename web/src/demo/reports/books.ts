@@ -1,12 +1,11 @@
 // The five reports that are read from the books, not from the documents.
-import { changesText, sideTotal } from "../../areas/accounting/entries";
-import { addDays, formatDate, formatMoney, formatMonth, lastDayOf, sumOf } from "../../base";
+import { sideTotal } from "../../areas/accounting/entries";
+import { addDays, formatDate, formatMoney, sumOf } from "../../base";
 import type { AccountNature, JournalLine } from "../../base/api";
-import { chart, conceptAccount } from "../accounting/chart";
-import { changedPeriods, journal } from "../accounting/journal";
+import { chart } from "../accounting/chart";
+import { journal } from "../accounting/journal";
 import { emittedPayslips } from "../payslips";
-import { clock } from "../state";
-import { FOR_EVER, resultPpm, salesIn, sumSales, uncostedNotes } from "./facts";
+import { uncostedNotes } from "./facts";
 import { type Builders, ratioPpm, type Table } from "./table";
 
 /** The accounts that moved in those days, by code. A balance is debit minus credit. */
@@ -30,61 +29,23 @@ const verdict = (table: Table, label: string, amount: number, good = amount === 
   table.figure(label, amount, "money", good ? "success" : "danger");
 
 const READ_FROM_TRANSFERS =
-  "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño, el precio de lo importado, los " +
-  "préstamos y lo que devuelve un proveedor se toman de los traspasos con «Sueldos e impuestos», «Retiros del " +
-  "dueño», «Proveedores del exterior», «Préstamos recibidos» y «Pagos de más a proveedores»: no los repitas como " +
-  "asientos manuales. Cada pago de «Sueldos e impuestos» rebaja la deuda que nombra su nota, como «Previred» o " +
-  "«F29»; uno que no nombra ninguna, «Remuneraciones por pagar».";
-
-/** No entry closes one VAT account against the other. What they have in common is owed to nobody. */
-function offsetVat(sums: AccountSum[]) {
-  const find = (concept: "iva_debito" | "iva_credito") =>
-    sums.find(({ code }) => code === conceptAccount(concept).code)!;
-  const [ofSales, ofPurchases] = [find("iva_debito"), find("iva_credito")];
-  const common = Math.max(Math.min(-ofSales.balance, ofPurchases.balance), 0);
-  ofSales.balance += common;
-  ofPurchases.balance -= common;
-  return common > 0
-    ? [
-        "El IVA de tus compras va descontado del IVA de tus ventas. En los libros y en el balance de comprobación " +
-          `van por separado, cada uno con ${formatMoney(common)} más.`,
-      ]
-    : [];
-}
+  "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño y el precio de lo importado se toman de los " +
+  "traspasos a «Sueldos e impuestos», «Retiros del dueño» y «Proveedores del exterior»: no los repitas como asientos " +
+  "manuales. Todo lo de «Sueldos e impuestos» rebaja «Remuneraciones por pagar».";
 
 /**
- * What the result lacks: goods that had no cost yet when they were sold, payslips, which reach the books on the day on
- * which they are paid, and until today whatever else is dated in the rest of the month.
+ * What the result lacks: goods that had no cost yet when they were sold, and payslips, which reach the books on the day
+ * on which they are paid.
  */
 function missingCosts(from: string, to: string) {
-  const monthEnd = lastDayOf(to);
-  const costUntil = (last: string) =>
-    sumOf(emittedPayslips(), ({ period, pay_date, result: { employer_cost } }) =>
-      period >= from.slice(0, 7) && period <= to.slice(0, 7) && pay_date > to && pay_date <= last ? employer_cost : 0,
-    );
-  const later = costUntil(FOR_EVER);
-  const others =
-    to === clock.today && to < monthEnd
-      ? creditBalance(accountSums(addDays(to, 1), monthEnd).filter(ofResult)) + costUntil(monthEnd)
-      : 0;
+  const later = sumOf(emittedPayslips(), ({ period, pay_date, result: { employer_cost } }) =>
+    period >= from.slice(0, 7) && period <= to.slice(0, 7) && pay_date > to ? employer_cost : 0,
+  );
   const text =
     `No incluye ${formatMoney(later)} de liquidaciones ya emitidas, ` +
     `porque su fecha de pago es posterior al ${formatDate(to)}.`;
-  const othersText =
-    `No incluye lo demás que este mes tiene fecha posterior al ${formatDate(to)}: ` +
-    `cambia el resultado en ${formatMoney(others)}.`;
-  return [...uncostedNotes(from, to), ...(later > 0 ? [text] : []), ...(others !== 0 ? [othersText] : [])];
+  return [...uncostedNotes(from, to), ...(later > 0 ? [text] : [])];
 }
-
-/** What is dated in a closed month and came after its closing. */
-const changedMonths = (from: string, to: string) =>
-  changedPeriods(from, to)
-    .filter(({ changes }) => changes.length > 0)
-    .map(
-      ({ period, changes }) =>
-        `No incluye lo que cambió en ${formatMonth(period)} después de cerrar ese mes: ${changesText(changes)}. ` +
-        "Para incluirlo, reabre el mes en Cierre de meses y ciérralo de nuevo.",
-    );
 
 export const bookReports: Builders = {
   libro_diario(table, { from, to }) {
@@ -164,7 +125,6 @@ export const bookReports: Builders = {
         "y lo ganado o perdido hasta ese día es una sola línea. Ingresos y gastos son solo del período. " +
         "Para el balance del año, elige «Este año».",
       READ_FROM_TRANSFERS,
-      ...changedMonths("", to),
       ...missingCosts(from, to),
     ];
   },
@@ -173,30 +133,25 @@ export const bookReports: Builders = {
     table.head(["concepto", "Concepto", "text"], ["monto", "Monto"], ["part", "% de las ventas", "pct"]);
     const sums = accountSums(from, to).filter(sum => sum.balance !== 0);
     const under = (codes: RegExp) => sums.filter(sum => codes.test(sum.code));
-    const [sales, cost] = [creditBalance(under(/^4\.1/)), -creditBalance(under(/^5\.1/))];
-    const { net, costed: known } = sumSales(salesIn(from, to));
-    const costed = Math.max(sales - (net - known), 0);
-    function addAccounts(sign: string, codes: RegExp, whole: number) {
-      for (const { name, balance } of under(codes))
-        table.add([`  ${sign} ${name}`, -balance, ratioPpm(-balance, whole)]);
+    const sales = creditBalance(under(/^4\.1/));
+    const add = (label: string, amount: number) => table.add([label, amount, ratioPpm(amount, sales)]);
+    function addAccounts(sign: string, codes: RegExp) {
+      for (const { name, balance } of under(codes)) add(`  ${sign} ${name}`, -balance);
       return creditBalance(under(codes));
     }
-    const addResult = (label: string, result: number) =>
-      table.add([label, result, resultPpm(result, sales, costed, cost)]);
-    table.add(["Ingresos de explotación (ventas)", sales, ratioPpm(sales, sales)]);
-    const margin = sales + addAccounts("−", /^5\.1/, costed);
-    addResult("= Margen bruto", margin);
-    const operating = margin + addAccounts("−", /^5\.(?!1)/, sales);
-    addResult("= Resultado operacional", operating);
-    const result = operating + addAccounts("+", /^4(?!\.1)/, sales);
-    addResult(`= ${result >= 0 ? "Utilidad" : "Pérdida"} del período (antes de impuesto)`, result);
+    add("Ingresos de explotación (ventas)", sales);
+    const margin = sales + addAccounts("−", /^5\.1/);
+    add("= Margen bruto", margin);
+    const operating = margin + addAccounts("−", /^5\.(?!1)/);
+    add("= Resultado operacional", operating);
+    const result = operating + addAccounts("+", /^4(?!\.1)/);
+    add(`= ${result >= 0 ? "Utilidad" : "Pérdida"} del período (antes de impuesto)`, result);
     table.figure("Ventas", sales);
     table.figure("Margen bruto", margin);
     verdict(table, "Resultado", result, result >= 0);
     table.notes = [
       "Desde los asientos: ventas netas, costo de lo vendido al costo promedio, " +
         "gastos, remuneraciones y ajustes de inventario. No incluye el impuesto a la renta.",
-      ...changedMonths(from, to),
       ...missingCosts(from, to),
     ];
   },
@@ -204,9 +159,7 @@ export const bookReports: Builders = {
   balance_general(table, request) {
     request.from = request.to;
     table.head(["seccion", "Sección", "text"], ["cuenta", "Cuenta", "text"], ["monto", "Monto"]);
-    const all = accountSums("", request.to);
-    const vatNotes = offsetVat(all);
-    const sums = all.filter(sum => sum.balance !== 0);
+    const sums = accountSums("", request.to).filter(sum => sum.balance !== 0);
     function addSection(section: string, nature: AccountNature, sign: number) {
       const accounts = sums.filter(sum => sum.nature === nature);
       for (const { label, balance } of accounts) table.add([section, label, sign * balance]);
@@ -227,11 +180,8 @@ export const bookReports: Builders = {
     table.notes = [
       `Saldos acumulados desde el inicio hasta el ${formatDate(request.to)}. ` +
         "Los montos negativos indican una cuenta con saldo contrario a su naturaleza " +
-        "(por ejemplo, ventas aún no facturadas por el proveedor). " +
-        "Lo cobrado o pagado con fecha posterior, como un cheque a fecha, sigue por cobrar o por pagar hasta ese día.",
+        "(por ejemplo, ventas aún no facturadas por el proveedor).",
       READ_FROM_TRANSFERS,
-      ...vatNotes,
-      ...changedMonths("", request.to),
       ...missingCosts("", request.to),
     ];
   },

@@ -35,7 +35,6 @@ export const reportOperations = {
     checkPeriod(request);
     const table = new Table();
     BUILDERS[id]!(table, request);
-    table.drop("con_costo");
     if (!can("costos.ver")) for (const key of COST_COLUMNS) table.drop(key);
     const rows_left_out = table.rows.splice(shown ?? Infinity).length;
     table.links.length = table.rows.length;

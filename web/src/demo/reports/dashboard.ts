@@ -3,16 +3,18 @@ import { sumOf } from "../../base";
 import type { HomeDashboard } from "../../base/api";
 import { vatRate } from "../business";
 import { payables, receivables } from "../dues";
-import { allOwed, calendar, cash, cashLater, comesIn, dutiesOwed, loans, overdue, pendingOf } from "../money-ahead";
+import { cash, overdue, pendingOf } from "../money-ahead";
+import { sorted } from "../operation";
 import { payrollCostIn, stillToEmit } from "../payslips";
+import { creditOf } from "../purchases";
 import { clock, part } from "../state";
-import { goodsByName, onHand } from "../stock";
+import { goodsByName, onHand, stock } from "../stock";
 import { can } from "../users";
-import { expenseCredit, expenseNet, purchaseCredit } from "../vat-credit";
 import { alerts } from "./alerts";
 import {
   atMinimum,
   expensesIn,
+  FOR_EVER,
   importCreditsIn,
   largestFirst,
   lastTwelveMonths,
@@ -20,9 +22,9 @@ import {
   purchasesIn,
   salesIn,
   serviceCostIn,
-  stockLosses,
   sumSales,
   toDocument,
+  uncostedIn,
 } from "./facts";
 import { truncatedPpm } from "./table";
 
@@ -34,23 +36,19 @@ export const history = part(() => ({ salesByMonth: {} as Record<string, number> 
 
 function moneyFigures() {
   const [owed, owing] = can("dinero.ver") ? [receivables(), payables()] : [[], []];
-  const ahead = can("dinero.ver") ? calendar().filter(item => !item.overdue) : [];
+  const ahead = [...owed, ...owing].filter(due => due.due_date >= clock.today);
   return {
     cash_minor: can("dinero.ver") ? cash() : 0,
-    later_minor: can("dinero.ver") ? cashLater() : 0,
     receivable_minor: pendingOf(owed),
     receivable_overdue_minor: pendingOf(overdue(owed)),
     payable_minor: pendingOf(owing),
-    loans_minor: can("dinero.ver") ? loans() : 0,
-    duties_minor: can("dinero.ver") ? dutiesOwed() : 0,
-    owed_minor: can("dinero.ver") ? allOwed() : 0,
-    upcoming_payments: ahead
+    upcoming_payments: sorted(ahead, due => due.due_date)
       .slice(0, MOST_UPCOMING)
-      .map(item => ({
-        label: `${item.label} · ${item.party}`,
-        date: item.date,
-        amount_minor: item.amount_minor,
-        kind: comesIn(item) ? ("cobro" as const) : ("pago" as const),
+      .map(({ document, party, due_date, pending_minor, kind }) => ({
+        label: `${document} · ${party}`,
+        date: due_date,
+        amount_minor: pending_minor,
+        kind,
       })),
   };
 }
@@ -60,6 +58,11 @@ const lowStock = () =>
     .slice(0, MOST_LOW_STOCK)
     .map(good => ({ uid: good.uid, name: good.name, on_hand_milli: onHand(good), min_milli: good.min_milli }));
 
+const stockLosses = (from: string) =>
+  stock.movements.filter(
+    one => one.date >= from && one.kind === "ajuste" && one.source_type === "AJU" && one.qty_milli < 0,
+  ).length;
+
 export function dashboard(): HomeDashboard {
   const [seesSales, seesMoney] = [can("ventas.ver"), can("dinero.ver")];
   const seesMargins = seesSales && can("costos.ver");
@@ -67,11 +70,10 @@ export function dashboard(): HomeDashboard {
   const months = lastTwelveMonths();
   const [before, start] = [months[10]!, months[11]!.from];
   const todays = sales(clock.today, clock.today);
-  const [today, month] = [sumSales(todays), sumSales(sales(start, clock.today))];
-  const [purchases, expenses] = [purchasesIn(start, clock.today), expensesIn(start, clock.today)];
-  const month_expenses_minor = seesMoney ? sumOf(expenses, expenseNet) : 0;
-  const vatPaid =
-    sumOf(purchases, purchaseCredit) + sumOf(expenses, expenseCredit) + importCreditsIn(start, clock.today);
+  const [today, month] = [sumSales(todays), sumSales(sales(start, FOR_EVER))];
+  const [purchases, expenses] = [purchasesIn(start, FOR_EVER), expensesIn(start, FOR_EVER)];
+  const month_expenses_minor = seesMoney ? sumOf(expenses, one => one.net_minor) : 0;
+  const vatPaid = sumOf(purchases, creditOf) + sumOf(expenses, one => one.tax_minor) + importCreditsIn(start, FOR_EVER);
   const wages = payrollCostIn(months[11]!.month);
   return {
     today_sales_minor: today.total,
@@ -80,22 +82,15 @@ export function dashboard(): HomeDashboard {
     today_customers: new Set(todays.map(sale => sale.customer_uid ?? sale.uid)).size,
     month_sales_minor: month.total,
     month_net_minor: month.net,
-    month_margin_ppm: seesMargins ? truncatedPpm(month.costed - month.cost, month.costed) : null,
+    month_margin_ppm: seesMargins ? truncatedPpm(month.margin, month.net) : null,
     month_expenses_minor,
     month_profit_minor: seesMargins
-      ? month.margin +
-        serviceCostIn(start, clock.today) -
-        materialsIn(start, clock.today) -
-        month_expenses_minor -
-        wages
+      ? month.margin + serviceCostIn(start, FOR_EVER) - materialsIn(start, FOR_EVER) - month_expenses_minor - wages
       : 0,
     payslips_to_emit: seesMargins && can("remuneraciones.ver") ? stillToEmit(months[11]!.month).length : 0,
-    month_stock_losses_minor: seesMargins ? stockLosses(start, clock.today) : 0,
-    month_uncosted_sales: seesMargins ? month.uncosted : 0,
-    today_uncosted_sales: seesMargins ? today.uncosted : 0,
-    month_purchases_minor: can("compras.ver")
-      ? sumOf(purchases, ({ totals }) => totals.total_minor - totals.tax_minor)
-      : 0,
+    month_stock_losses: seesMargins ? stockLosses(start) : 0,
+    month_uncosted_sales: seesMargins ? uncostedIn(start, FOR_EVER).count : 0,
+    month_purchases_minor: can("compras.ver") ? sumOf(purchases, one => one.totals.total_minor - creditOf(one)) : 0,
     month_prev_sales_minor: sumSales(sales(before.from, before.to)).total,
     month_prev_same_minor: sumSales(sales(before.from, before.month + clock.today.slice(7))).total,
     tax_estimate_minor: seesSales && seesMoney && vatRate() ? month.tax - vatPaid : null,
@@ -103,12 +98,9 @@ export function dashboard(): HomeDashboard {
     low_stock: can("inventario.ver") || can("productos.ver") ? lowStock() : [],
     pending_documentation: seesSales ? toDocument().length : 0,
     series: months.map(({ month, from, to }) => {
-      const [old, { total, margin, uncosted }] = [
-        (seesSales && history.salesByMonth[month]) || 0,
-        sumSales(sales(from, to)),
-      ];
+      const [old, { total, margin }] = [(seesSales && history.salesByMonth[month]) || 0, sumSales(sales(from, to))];
       const margin_minor = seesMargins ? Math.round(old * MARGIN_OF_OLD_SALES) + margin : 0;
-      return { month, sales_minor: old + total, margin_minor, uncosted_sales: seesMargins ? uncosted : 0 };
+      return { month, sales_minor: old + total, margin_minor };
     }),
     alerts: alerts(),
   };

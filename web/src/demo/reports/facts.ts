@@ -1,16 +1,12 @@
 // The sums that reports, insights, alerts and the dashboard share. Periods include both their days.
-import { addMonths, counted, formatMoney, groupBy, lastDayOf, sumOf } from "../../base";
-import type { DocLine } from "../../base/api";
-import { worth } from "../accounting/sources";
+import { addMonths, formatMoney, groupBy, lastDayOf, mulDiv, sumOf } from "../../base";
 import { liveExpenses } from "../expenses";
 import { sorted } from "../operation";
 import { importTaxes } from "../own-documents";
-import { livePurchases } from "../purchases";
-import { lineCost, liveSales, type Sale } from "../sales";
+import { livePurchases, materialsOf } from "../purchases";
+import { liveSales, type Sale } from "../sales";
 import { clock } from "../state";
-import { foundWith, goodOf, movementsOf, onHand, type Product, stock } from "../stock";
-import { materialsOf } from "../vat-credit";
-import { ratioPpm } from "./table";
+import { goodOf, movementsOf, onHand, type Product, stock } from "../stock";
 
 export const FOR_EVER = "9999-12-31";
 
@@ -48,53 +44,38 @@ export const importCreditsIn = (from: string, to: string) =>
     tax => (tax.recoverable_tax && !tax.is_estimate ? tax.pesos : 0),
   );
 
-/** The net includes what is exempt, and `costed` is its part whose cost is known. */
+/** The net includes what is exempt. */
 export function sumSales(sales: Sale[]) {
-  const unknown = sumLines(sales.flatMap(linesOf).filter(isUncosted));
   const total = sumOf(sales, sale => sale.totals.total_minor);
   const tax = sumOf(sales, sale => sale.totals.tax_minor);
-  const cost = sumOf(sales, sale => sumOf(sale.lines, lineCost));
-  const net = total - tax;
-  const uncosted = { uncosted: unknown.count, costed: net - unknown.net };
-  return { count: sales.length, net, tax, total, cost, margin: net - cost, ...uncosted };
+  const cost = sumOf(sales, sale => sale.cost_minor);
+  return { count: sales.length, net: total - tax, tax, total, cost, margin: total - tax - cost };
 }
 
-const linesOf = (sale: Sale) => sale.lines.map(line => ({ ...line, sale_uid: sale.uid, date: sale.issue_date }));
-export const linesIn = (from: string, to: string) => salesIn(from, to).flatMap(linesOf);
-
-/** Nobody had told the goods' cost when they were sold. */
-const isUncosted = (line: DocLine) => goodOf(line.product_uid) && line.unit_cost_e4 === null;
+export const linesIn = (from: string, to: string) =>
+  salesIn(from, to).flatMap(sale => sale.lines.map(line => ({ ...line, sale_uid: sale.uid, date: sale.issue_date })));
 
 export const sumLines = (lines: ReturnType<typeof linesIn>) => ({
   count: new Set(lines.map(line => line.sale_uid)).size,
   qty_milli: sumOf(lines, line => line.qty_milli),
   net: sumOf(lines, line => line.net_minor),
-  costed: sumOf(lines, line => (isUncosted(line) ? 0 : line.net_minor)),
-  cost: sumOf(lines, lineCost),
+  cost: sumOf(lines, line => mulDiv(line.qty_milli, line.unit_cost_e4 ?? 0, 10_000_000)),
   last: lines.at(-1)?.date ?? null,
 });
 
+/** Of goods that were sold before they had a cost. */
+export const uncostedIn = (from: string, to: string) =>
+  sumLines(linesIn(from, to).filter(line => goodOf(line.product_uid) && !line.unit_cost_e4));
+
 export function uncostedNotes(from: string, to: string) {
-  const { net, costed, uncosted } = sumSales(salesIn(from, to));
-  const sales = `${counted(uncosted, "venta", "ventas")} (${formatMoney(net - costed)} vendidos)`;
-  const text = "la ganancia es a lo más la que ves, y en % no cuenta esa parte.";
-  return costed < net ? [`Sin el costo de ${sales}: ${text}`] : [];
+  const { net } = uncostedIn(from, to);
+  return net > 0
+    ? [`Incluye ${formatMoney(net)} de productos que al venderse aún no tenían costo: la ganancia real es menor.`]
+    : [];
 }
-
-/** What counts found missing, at its cost. */
-export function stockLosses(from: string, to: string) {
-  const adjusted = stock.movements.filter(one => one.kind === "ajuste" && one.source_type === "AJU");
-  const lost = dated(adjusted, one => one.date, from, to).filter(one => foundWith(one) < 0);
-  return -sumOf([...groupBy(lost, one => one.source_uid).values()], worth);
-}
-
-/** A result in percent of the sales. What has no known cost counts as if it had cost as much as the rest. */
-export const resultPpm = (result: number, sales: number, costed: number, cost: number) =>
-  sales === 0 || costed <= 0 ? null : ratioPpm(result, sales)! + ratioPpm(cost, sales)! - ratioPpm(cost, costed)!;
 
 /** As in the books: materials are a cost when they are bought, and a sold service has none by its own card. */
 export const materialsIn = (from: string, to: string) => sumOf(purchasesIn(from, to), materialsOf);
-export const goodsCostOf = (sale: Sale) => sumOf(sale.lines, line => (goodOf(line.product_uid) ? lineCost(line) : 0));
 export const serviceCostIn = (from: string, to: string) =>
   sumLines(linesIn(from, to).filter(line => !goodOf(line.product_uid))).cost;
 

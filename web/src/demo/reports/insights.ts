@@ -22,7 +22,6 @@ import { clock, part } from "../state";
 import { productOf, stockValue } from "../stock";
 import { can, me } from "../users";
 import {
-  dated,
   FOR_EVER,
   idleSince,
   largestFirst,
@@ -60,15 +59,15 @@ function median(values: number[]) {
 function productFigures(from: string, days: number) {
   const { idle_days, low_margin_pct } = watching.settings;
   const [now, before] = [soldIn(from, clock.today), soldIn(addDays(from, -days), addDays(from, -1))];
-  const [ever, costs] = [soldIn("", clock.today), can("costos.ver")];
+  const [ever, costs] = [soldIn("", FOR_EVER), can("costos.ver")];
   return productsByName().map(product => {
     const { uid, sku, name, category, unit, kind, on_hand_milli } = productView(product);
-    const [{ qty_milli, net, cost, costed, count }, previous, last_sale] = [
+    const [{ qty_milli, net, cost, count }, previous, last_sale] = [
       now(product),
       before(product).net,
       ever(product).last,
     ];
-    const margin_ppm = costs ? truncatedPpm(costed - cost, costed) : null;
+    const margin_ppm = costs ? truncatedPpm(net - cost, net) : null;
     const growth_ppm = truncatedPpm(net - previous, previous);
     return {
       ...{ uid, sku, name, category, unit, on_hand_milli, qty_milli, margin_ppm, growth_ppm, last_sale },
@@ -76,7 +75,6 @@ function productFigures(from: string, days: number) {
       net_minor: net,
       cost_minor: costs ? cost : 0,
       margin_minor: costs ? net - cost : 0,
-      uncosted_minor: costs ? net - costed : 0,
       prev_net_minor: previous,
       sales_count: count,
       days_since_sale: last_sale ? daysBetween(last_sale, clock.today) : null,
@@ -107,9 +105,7 @@ function salesStory(row: Figures, days: number) {
   return joined(
     "; ",
     `Vendió ${formatQty(row.qty_milli)} ${row.unit} por ${formatPesos(net_minor)} en ${times}`,
-    margin_ppm !== null &&
-      `deja ${row.uncosted_minor > 0 ? "a lo más " : ""}${formatMoney(row.margin_minor)} de margen ` +
-        `(${percentText(margin_ppm)})`,
+    margin_ppm !== null && `deja ${formatMoney(row.margin_minor)} de margen (${percentText(margin_ppm)})`,
     growth_ppm === null
       ? `sin ventas en los ${days} días anteriores`
       : `${growth_ppm >= 0 ? "sube" : "baja"} ${percentText(Math.abs(growth_ppm))} contra los ${days} días anteriores`,
@@ -143,11 +139,11 @@ function rhythmOf(dates: string[]) {
 
 /** Those who bought most in the last twelve months come first. */
 export function customerRows(): CustomerInsight[] {
-  const [allSales, dues, yearAgo] = [salesIn("", FOR_EVER), receivables(), addDays(clock.today, -364)];
+  const [allSales, dues, yearAgo] = [salesIn("", FOR_EVER), receivables(), addDays(clock.today, -365)];
   const rows = sorted(customers.all, one => one.name).map(({ uid, name, rut }) => {
     const sales = allSales.filter(sale => sale.customer_uid === uid);
     const dates = sales.map(sale => sale.issue_date);
-    const { count, net, costed, margin } = sumSales(dated(sales, sale => sale.issue_date, yearAgo, clock.today));
+    const { count, net, margin } = sumSales(sales.filter(sale => sale.issue_date > yearAgo));
     const owed = dues.filter(due => sales.some(sale => sale.uid === due.source_uid));
     return {
       uid,
@@ -159,7 +155,6 @@ export function customerRows(): CustomerInsight[] {
       last_purchase: dates.at(-1) ?? null,
       net_12m_minor: net,
       margin_12m_minor: can("costos.ver") ? margin : 0,
-      uncosted_12m_minor: can("costos.ver") ? net - costed : 0,
       purchases_12m: count,
       avg_ticket_minor: count && Math.trunc(net / count),
       pending_minor: pendingOf(owed),
@@ -242,8 +237,6 @@ export const insightOperations = {
       const held = row.idle && costs_visible && `tiene ${formatPesos(row.stock_value_minor)} inmovilizado en stock`;
       return { ...row, quadrant: quadrantOf(row, all), explanation: `${joined("; ", salesStory(row, days), held)}.` };
     });
-    const [net, margin] = [sumOf(rows, row => row.net_minor), sumOf(rows, row => row.margin_minor)];
-    const costed = net - sumOf(rows, row => row.uncosted_minor);
     return {
       from,
       to: clock.today,
@@ -251,19 +244,16 @@ export const insightOperations = {
       costs_visible,
       idle_days: watching.settings.idle_days,
       low_margin_pct: watching.settings.low_margin_pct,
-      total_net_minor: net,
-      total_margin_minor: margin,
-      total_margin_ppm: costs_visible ? truncatedPpm(costed - (net - margin), costed) : null,
-      uncosted_sales: costs_visible ? sumSales(salesIn(from, clock.today)).uncosted : 0,
+      total_net_minor: sumOf(rows, row => row.net_minor),
+      total_margin_minor: sumOf(rows, row => row.margin_minor),
       idle_value_minor: sumOf(rows, row => (row.idle ? row.stock_value_minor : 0)),
       ...narrowed(rows, PRODUCTS, filter, stretch),
     };
   },
   product_trend: ({ uid }) =>
     lastTwelveMonths().map(({ month, from, to }) => {
-      const { qty_milli, net, cost, costed } = soldIn(from, to)(productOf(uid));
-      const [cost_minor, uncosted_minor] = can("costos.ver") ? [cost, net - costed] : [0, 0];
-      return { month, qty_milli, net_minor: net, cost_minor, uncosted_minor };
+      const { qty_milli, net, cost } = soldIn(from, to)(productOf(uid));
+      return { month, qty_milli, net_minor: net, cost_minor: can("costos.ver") ? cost : 0 };
     }),
   customer_insights({ filter, stretch }) {
     me("ventas.ver");

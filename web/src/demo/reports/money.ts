@@ -2,9 +2,9 @@
 import { isOutside } from "../../areas/money/accounts";
 import { addDays, daysBetween, sumOf } from "../../base";
 import { type Due, payables, receivables } from "../dues";
-import { accountOf, money, validTransfers } from "../money";
+import { cashMovements, money } from "../money";
+import { creditOf } from "../purchases";
 import { clock } from "../state";
-import { expenseCredit, purchaseCredit } from "../vat-credit";
 import { dated, expensesIn, importCreditsIn, monthsOf, purchasesIn, salesIn, sumSales } from "./facts";
 import type { Builders, Cell, Table } from "./table";
 
@@ -31,16 +31,16 @@ function addByAge(table: Table, label: string, dues: Due[], whose: (due: Due) =>
 }
 
 function flows(from: string, to: string) {
-  const owned = (uid: string) => Number(!isOutside(accountOf(uid)));
-  const paid = dated(money.payments, one => one.date, from, to)
-    .filter(one => one.status === "vigente")
-    .map(one => owned(one.account_uid) * (one.kind === "cobro" ? one.amount_minor : -one.amount_minor));
-  const moved = dated(validTransfers(), one => one.date, from, to).map(
-    one => (owned(one.to_uid) - owned(one.from_uid)) * one.amount_minor,
+  const payments = dated(money.payments, one => one.date, from, to).filter(one => one.status === "vigente");
+  const moved = (kind: string) => sumOf(payments, one => (one.kind === kind ? one.amount_minor : 0));
+  const taken = money.accounts.filter(isOutside).flatMap(account =>
+    dated(cashMovements(account.uid), one => one.date, from, to)
+      .filter(one => one.status === "vigente")
+      .map(one => one.amount_minor),
   );
-  const inOf = (amounts: number[]) => sumOf(amounts, amount => Math.max(amount, 0));
-  const [collected, others, outflow] = [inOf(paid), inOf(moved), -sumOf([...paid, ...moved], one => Math.min(one, 0))];
-  return { collected, others, outflow, net: collected + others - outflow };
+  const inflow = moved("cobro") + sumOf(taken, amount => Math.max(-amount, 0));
+  const outflow = moved("pago") + sumOf(taken, amount => Math.max(amount, 0));
+  return { inflow, outflow, net: inflow - outflow };
 }
 
 export const moneyReports: Builders = {
@@ -53,59 +53,50 @@ export const moneyReports: Builders = {
     table.head(["proveedor", "Proveedor o concepto", "text"], ["origen", "Origen", "text"]);
     table.head(["doc", "Documento", "text"]);
     addByAge(table, "Total por pagar", payables(), due => [due.party, ORIGINS[due.origin], due.document]);
-    table.notes.push("No incluye préstamos, sueldos ni impuestos.");
   },
 
   flujo_caja(table, request) {
-    table.head(["mes", "Mes", "month"], ["entradas", "Entradas (cobros)"], ["otras", "Otras entradas"]);
-    table.head(["salidas", "Salidas (pagos)"], ["neto", "Flujo del mes"], ["saldo", "Saldo al cierre"]);
+    table.head(["mes", "Mes", "month"], ["entradas", "Entradas (cobros)"], ["salidas", "Salidas (pagos)"]);
+    table.head(["neto", "Flujo del mes"], ["saldo", "Saldo al cierre"]);
     const balanceOn = (day: string) =>
       sumOf(money.accounts, account => (isOutside(account) ? 0 : account.opening_minor)) + flows("", day).net;
     for (const { month, from, to } of monthsOf(request.from, request.to)) {
-      const { collected, others, outflow, net } = flows(from, to);
-      table.add([month, collected, others, outflow, net, balanceOn(to)]);
+      const { inflow, outflow, net } = flows(from, to);
+      table.add([month, inflow, outflow, net, balanceOn(to)]);
     }
     const closing = balanceOn(request.to);
-    table.total("Total", "entradas", "otras", "salidas", "neto")[5] = closing;
+    table.total("Total", "entradas", "salidas", "neto")[4] = closing;
     table.figure("Saldo al inicio", balanceOn(addDays(request.from, -1)));
-    table.figure("Entradas", table.sum("entradas") + table.sum("otras"));
+    table.figure("Entradas", table.sum("entradas"));
     table.figure("Salidas", table.sum("salidas"));
     table.figure("Saldo al final", closing, "money", closing < 0 ? "danger" : "success");
+    table.plot("entradas", "salidas");
     table.notes = [
       "Cobros y pagos registrados en cajas y bancos en pesos; los traspasos entre cuentas no cambian el total.",
     ];
-    if (table.sum("otras"))
-      table.notes.push("Otras entradas: préstamos recibidos, retiros devueltos y otro dinero que no es cobro.");
-    else table.drop("otras");
-    table.plot("entradas", "salidas");
   },
 
   iva(table, request) {
     table.head(["mes", "Mes", "month"], ["debito", "IVA ventas (débito)"], ["credito_c", "IVA compras (crédito)"]);
     table.head(["credito_g", "IVA gastos (crédito)"], ["credito_i", "IVA importaciones (crédito)"]);
     table.head(["resultado", "Resultado"]);
-    let [owed, remnant] = [0, 0];
     for (const { month, from, to } of monthsOf(request.from, request.to)) {
       const sold = sumSales(salesIn(from, to)).tax;
-      const bought = sumOf(purchasesIn(from, to), purchaseCredit);
-      const spent = sumOf(expensesIn(from, to), expenseCredit);
+      const bought = sumOf(purchasesIn(from, to), creditOf);
+      const spent = sumOf(expensesIn(from, to), one => one.tax_minor);
       const imported = importCreditsIn(from, to);
-      const result = sold - bought - spent - imported;
-      table.add([month, sold, bought, spent, imported, result]);
-      owed += Math.max(result - remnant, 0);
-      remnant = Math.max(remnant - result, 0);
+      table.add([month, sold, bought, spent, imported, sold - bought - spent - imported]);
     }
     table.total("Total", "debito", "credito_c", "credito_g", "credito_i", "resultado");
+    const result = table.sum("resultado");
+    const outcome = result >= 0 ? "IVA a pagar (estimado)" : "Remanente (estimado)";
     table.figure("IVA débito", table.sum("debito"));
     table.figure("IVA crédito", table.sum("credito_c") + table.sum("credito_g") + table.sum("credito_i"));
-    if (owed > 0 || remnant === 0)
-      table.figure("IVA a pagar (estimado)", owed, "money", owed > 0 ? "warning" : "success");
-    if (remnant > 0) table.figure("Remanente (estimado)", remnant, "money", "success");
+    table.figure(outcome, Math.abs(result), "money", result > 0 ? "warning" : "success");
     table.plot("debito", "resultado");
     table.notes = [
-      "Resultado positivo = IVA a pagar; negativo = remanente, que se descuenta en los meses siguientes. " +
-        "Es una estimación desde tus documentos: no incluye el remanente anterior al período. " +
-        "El borrador del F29 está en Impuestos.",
+      "Resultado positivo = IVA a pagar; negativo = remanente. Es una estimación desde tus documentos: " +
+        "no arrastra remanentes. El borrador del F29 está en Impuestos.",
     ];
   },
 };

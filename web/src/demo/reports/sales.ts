@@ -1,27 +1,20 @@
 // The reports of what was sold, and of what it left.
-
-import { marginAfterMaterials } from "../../areas/expenses/analysis";
-import { addDays, counted, formatMoney, formatMonth, groupBy, joined, mulDiv, sumOf } from "../../base";
+import { addDays, counted, groupBy, mulDiv, sumOf } from "../../base";
 import { productView } from "../catalog";
 import { customerOf } from "../customers";
 import { expenseCategoryOf } from "../expenses";
-import { payrollCostIn, stillToEmit } from "../payslips";
+import { payrollCostIn } from "../payslips";
 import { customerName } from "../sales";
-import { clock } from "../state";
 import { productOf } from "../stock";
 import { can } from "../users";
-import { expenseNet } from "../vat-credit";
 import {
   expensesIn,
-  goodsCostOf,
   largestFirst,
   linesIn,
   materialsIn,
   monthsOf,
-  resultPpm,
   salesIn,
   serviceCostIn,
-  stockLosses,
   sumLines,
   sumSales,
   uncostedNotes,
@@ -30,32 +23,10 @@ import { type Builders, type Request, ratioPpm, type Table } from "./table";
 
 const PAYROLL_HIDDEN = "Sin permiso para ver remuneraciones: no se incluyen.";
 
-/** The running month's, as the home page tells, and those of months that have others. */
-function unemittedNotes({ from, to }: Request) {
-  if (!can("remuneraciones.ver")) return [PAYROLL_HIDDEN];
-  const months = monthsOf(from, to)
-    .map(({ month }) => ({ month, people: stillToEmit(month).length }))
-    .filter(({ month, people }) => people > 0 && (month === clock.today.slice(0, 7) || payrollCostIn(month) > 0));
-  const missing = counted(
-    sumOf(months, one => one.people),
-    "liquidación",
-    "liquidaciones",
-  );
-  const named = joined(", ", ...months.map(({ month }) => formatMonth(month)));
-  return months.length > 0 ? [`Sin ${missing} por emitir (${named}): su costo todavía no está descontado.`] : [];
-}
-
-const marginPpm = (costed: number, cost: number) => ratioPpm(costed - cost, costed);
-const gainOnCost = (costed: number, cost: number) => ratioPpm(costed - cost, cost);
-
-const marginLabel = (table: Table) => (table.sum("con_costo") < table.sum("neto") ? "Margen, a lo más" : "Margen");
-
-/** `con_costo` is the part of the net whose cost is known. */
 function addMarginColumns(table: Table, { from, to }: Request) {
-  table.derive(["margen", marginLabel(table)], "neto", "costo", (net, cost) => net - cost);
-  table.derive(["margen_pct", "Margen s/venta %", "pct"], "con_costo", "costo", marginPpm);
-  table.derive(["ganancia_costo_pct", "Ganancia s/costo %", "pct"], "con_costo", "costo", gainOnCost);
-  table.forget("costo", row => row("neto") > 0 && row("con_costo") === 0);
+  table.derive(["margen", "Margen"], "neto", "costo", (net, cost) => net - cost);
+  table.derive(["margen_pct", "Margen s/venta %", "pct"], "margen", "neto", ratioPpm);
+  table.derive(["ganancia_costo_pct", "Ganancia s/costo %", "pct"], "margen", "costo", ratioPpm);
   if (!can("costos.ver")) return;
   table.notes.push(...uncostedNotes(from, to));
   if (serviceCostIn(from, to) > 0)
@@ -67,11 +38,10 @@ function addMarginColumns(table: Table, { from, to }: Request) {
 
 function addMarginFigures(table: Table) {
   if (!can("costos.ver")) return;
-  const [net, costed, cost] = [table.sum("neto"), table.sum("con_costo"), table.sum("costo")];
-  if (net > 0 && costed === 0) return;
-  table.figure(marginLabel(table), net - cost);
-  table.figure("Margen sobre la venta", marginPpm(costed, cost) ?? 0, "pct");
-  table.figure("Ganancia sobre el costo", gainOnCost(costed, cost) ?? 0, "pct");
+  const margin = table.sum("margen");
+  table.figure("Margen", margin);
+  table.figure("Margen sobre la venta", ratioPpm(margin, table.sum("neto")) ?? 0, "pct");
+  table.figure("Ganancia sobre el costo", ratioPpm(margin, table.sum("costo")) ?? 0, "pct");
 }
 
 const mondayOf = (date: string) => addDays(date, -((new Date(date).getUTCDay() + 6) % 7));
@@ -83,8 +53,8 @@ function linesBy({ from, to }: Request, keyOf: (line: ReturnType<typeof linesIn>
 }
 
 function closeLinesReport(table: Table, request: Request) {
-  table.head(["neto", "Neto"], ["costo", "Costo"], ["con_costo", "Con costo"]);
-  table.total("Total", "neto", "costo", "con_costo");
+  table.head(["neto", "Neto"], ["costo", "Costo"]);
+  table.total("Total", "neto", "costo");
   addMarginColumns(table, request);
   table.addShare("neto");
   table.figure("Ventas netas", table.sum("neto"));
@@ -98,9 +68,9 @@ const monthsOfWork = (request: Request) =>
   monthsOf(request.from, request.to).map(({ month, from, to }) => ({
     month,
     ...sumSales(salesIn(from, to)),
-    cost: sumOf(salesIn(from, to), goodsCostOf),
+    services: serviceCostIn(from, to),
     materials: materialsIn(from, to),
-    expenses: sumOf(expensesIn(from, to), expenseNet),
+    expenses: sumOf(expensesIn(from, to), expense => expense.net_minor),
     payroll: payrollCostIn(month),
   }));
 
@@ -112,13 +82,12 @@ export const salesReports: Builders = {
       ? monthsOf(from, to).map(days => [days.month, salesIn(days.from, days.to)] as const)
       : groupBy(salesIn(from, to), sale => (group === "dia" ? sale.issue_date : mondayOf(sale.issue_date)));
     table.head(monthly ? ["periodo", "Mes", "month"] : ["periodo", group === "dia" ? "Día" : "Semana del", "date"]);
-    table.head(["docs", "Ventas", "int"], ["neto", "Neto"], ["iva", "IVA"], ["total", "Total"]);
-    table.head(["costo", "Costo"], ["con_costo", "Con costo"]);
+    table.head(["docs", "Ventas", "int"], ["neto", "Neto"], ["iva", "IVA"], ["total", "Total"], ["costo", "Costo"]);
     for (const [period, sales] of periods) {
-      const { count, net, tax, total, cost, costed } = sumSales(sales);
-      table.add([period, count, net, tax, total, cost, costed]);
+      const { count, net, tax, total, cost } = sumSales(sales);
+      table.add([period, count, net, tax, total, cost]);
     }
-    table.total("Total", "docs", "neto", "iva", "total", "costo", "con_costo");
+    table.total("Total", "docs", "neto", "iva", "total", "costo");
     addMarginColumns(table, request);
     table.figure("Ventas netas", table.sum("neto"));
     table.figure("Documentos", table.sum("docs"), "int");
@@ -133,10 +102,10 @@ export const salesReports: Builders = {
       one => one.net,
     );
     table.head(["cliente", "Cliente", "text"], ["rut", "RUT", "rut"], ["docs", "Ventas", "int"]);
-    table.head(["neto", "Neto"], ["costo", "Costo"], ["con_costo", "Con costo"]);
-    for (const { uid, count, net, cost, costed } of customers)
-      table.add([customerName(uid), uid && customerOf(uid).rut, count, net, cost, costed]);
-    table.total(counted(customers.length, "cliente", "clientes"), "docs", "neto", "costo", "con_costo");
+    table.head(["neto", "Neto"], ["costo", "Costo"]);
+    for (const { uid, count, net, cost } of customers)
+      table.add([customerName(uid), uid && customerOf(uid).rut, count, net, cost]);
+    table.total(counted(customers.length, "cliente", "clientes"), "docs", "neto", "costo");
     addMarginColumns(table, request);
     table.drop("costo");
     table.addShare("neto");
@@ -151,12 +120,9 @@ export const salesReports: Builders = {
   ventas_producto(table, request) {
     table.head(["codigo", "Código", "text"], ["producto", "Producto", "text"], ["categoria", "Categoría", "text"]);
     table.head(["cantidad", "Cantidad", "qty"], ["unidad", "Unidad", "text"]);
-    for (const { lines, qty_milli, net, cost, costed } of linesBy(
-      request,
-      line => line.product_uid ?? line.description,
-    )) {
+    for (const { lines, qty_milli, net, cost } of linesBy(request, line => line.product_uid ?? line.description)) {
       const { sku = "", name = lines[0]!.description, category = null, unit = "" } = productIn(lines[0]!) ?? {};
-      table.add([sku, name, category, qty_milli, unit, net, cost, costed]);
+      table.add([sku, name, category, qty_milli, unit, net, cost]);
       if (!category)
         table.notes = ["Hay productos sin categoría: asígnalas en Productos → Categorías para verlos agrupados."];
     }
@@ -167,9 +133,9 @@ export const salesReports: Builders = {
   ventas_categoria(table, request) {
     table.head(["categoria", "Categoría", "text"], ["productos", "Productos distintos", "int"]);
     table.head(["ventas", "Ventas", "int"]);
-    for (const { lines, count, net, cost, costed } of linesBy(request, line => productIn(line)?.category_uid ?? null)) {
+    for (const { lines, count, net, cost } of linesBy(request, line => productIn(line)?.category_uid ?? null)) {
       const products = new Set(lines.flatMap(line => line.product_uid ?? []));
-      table.add([productIn(lines[0]!)?.category ?? "Sin categoría", products.size, count, net, cost, costed]);
+      table.add([productIn(lines[0]!)?.category ?? "Sin categoría", products.size, count, net, cost]);
     }
     closeLinesReport(table, request);
     table.plot("neto");
@@ -183,24 +149,18 @@ export const salesReports: Builders = {
     table.head(["mes", "Mes", "month"], ["ventas", "Ventas netas"], ["costo", "Costo de lo vendido"]);
     table.head(["bruto", "Margen bruto"], ["materiales", "Materiales y servicios"]);
     table.head(["gastos", "Gastos"], ["rem", "Remuneraciones"], ["utilidad", "Utilidad"]);
-    table.head(["pct", "Utilidad %", "pct"]);
-    const months = monthsOfWork(request);
-    for (const { month, net, costed, cost, materials, expenses, payroll } of months) {
-      const margin = net - cost;
-      const profit = margin - materials - expenses - payroll;
-      const share = resultPpm(profit, net, costed, cost);
-      table.add([month, net, cost, margin, materials, expenses, payroll, profit, share]);
+    for (const { month, net, cost, services, materials, expenses, payroll } of monthsOfWork(request)) {
+      const [goods, margin] = [cost - services, net - cost + services];
+      table.add([month, net, goods, margin, materials, expenses, payroll, margin - materials - expenses - payroll]);
     }
-    const totals = table.total("Total", "ventas", "costo", "bruto", "materiales", "gastos", "rem", "utilidad");
+    table.total("Total", "ventas", "costo", "bruto", "materiales", "gastos", "rem", "utilidad");
+    table.derive(["pct", "Utilidad %", "pct"], "utilidad", "ventas", ratioPpm);
     const profit = table.sum("utilidad");
-    const costed = sumOf(months, month => month.costed);
-    totals[totals.length - 1] = resultPpm(profit, table.sum("ventas"), costed, table.sum("costo"));
     table.figure("Ventas netas", table.sum("ventas"));
     table.figure("Margen bruto", table.sum("bruto"));
     const spent = table.sum("materiales") + table.sum("gastos") + table.sum("rem");
     table.figure("Materiales, gastos y remuneraciones", spent);
-    const unemitted = unemittedNotes(request);
-    if (profit >= 0) table.figure("Utilidad", profit, "money", unemitted.length > 0 ? null : "success");
+    if (profit >= 0) table.figure("Utilidad", profit, "money", "success");
     else table.figure("Pérdida", -profit, "money", "danger");
     table.plot("ventas", "utilidad");
     table.notes = [
@@ -211,9 +171,7 @@ export const salesReports: Builders = {
         "De un servicio que vendes cuenta eso, no el costo de su ficha.",
     ];
     table.notes.push(...uncostedNotes(request.from, request.to));
-    table.notes.push(...unemitted);
-    const lost = stockLosses(request.from, request.to);
-    if (lost > 0) table.notes.push(`Sin ${formatMoney(lost)} de mermas: el estado de resultados sí las descuenta.`);
+    if (!can("remuneraciones.ver")) table.notes.push(PAYROLL_HIDDEN);
     const spentOn = expensesIn(request.from, request.to).map(one => expenseCategoryOf(one.category_id).name);
     if (table.sum("rem") > 0 && spentOn.includes("Remuneraciones"))
       table.notes.push(
@@ -227,18 +185,12 @@ export const salesReports: Builders = {
     table.head(["mes", "Mes", "month"], ["ventas", "Ventas netas"], ["gastos", "Gastos y remuneraciones"]);
     for (const { month, net, expenses, payroll } of months) table.add([month, net, expenses + payroll]);
     table.total("Total", "ventas", "gastos");
-    const sales = table.sum("ventas");
-    const margin_ppm = marginAfterMaterials(
-      sales,
-      sumOf(months, month => month.costed),
-      sumOf(months, month => month.cost),
-      sumOf(months, month => month.materials),
-    );
-    const toCover = (spent: number) =>
-      margin_ppm !== null && margin_ppm > 0 ? Math.ceil((spent * 1_000_000) / margin_ppm) : null;
+    const [sales, margin] = [table.sum("ventas"), sumOf(months, month => month.margin)];
+    const margin_ppm = ratioPpm(margin, sales) ?? 0;
+    const toCover = (spent: number) => (margin_ppm > 0 ? Math.ceil((spent * 1_000_000) / margin_ppm) : null);
     const needed = toCover(table.sum("gastos"));
     table.derive(["necesaria", "Venta necesaria"], "gastos", "gastos", toCover);
-    table.derive(["diferencia", "Sobra o falta"], "ventas", "necesaria", (a, b) => a - b);
+    table.derive(["diferencia", "Sobra o falta"], "ventas", "necesaria", (a, b) => (needed === null ? null : a - b));
     table.derive(["cumplimiento", "Cumplimiento %", "pct"], "ventas", "necesaria", ratioPpm);
 
     const monthly = (amount: number) => mulDiv(amount, 1, months.length);
@@ -249,30 +201,22 @@ export const salesReports: Builders = {
       table.figure("Venta necesaria al mes (media)", monthly(needed), "money", tone);
       table.figure("Venta necesaria al día", mulDiv(monthly(needed), 12, 365));
     }
-    if (margin_ppm !== null) table.figure("Margen sobre la venta", margin_ppm, "pct");
+    if (sales > 0) table.figure("Margen sobre la venta", margin_ppm, "pct");
     table.plot("ventas", "necesaria");
     table.notes = [
       "Venta necesaria = gastos y remuneraciones ÷ margen sobre la venta del período " +
-        "(ventas netas menos costo de lo vendido y lo que compraste sin que entrara al stock, sin IVA). " +
-        "Por día = media mensual × 12 ÷ 365.",
+        "(ventas netas menos costo de lo vendido, sin IVA). Por día = media mensual × 12 ÷ 365.",
     ];
     if (sales <= 0)
       table.notes.push(
         "No hay ventas en el período: sin margen no se puede calcular la venta necesaria. " +
           "En Gastos → «¿Cuánto necesito vender?» puedes simularla con un margen estimado.",
       );
-    else if (margin_ppm === null)
-      table.notes.push(
-        "No se sabe el costo de nada de lo vendido: sin margen no se puede calcular la venta necesaria. " +
-          "Escribe el costo en la ficha de tus productos: cuenta desde la venta siguiente.",
-      );
     else if (needed === null)
       table.notes.push(
-        "El margen del período es cero o negativo: vendes bajo el costo, contando los materiales, " +
-          "y ninguna venta cubre los gastos. " +
+        "El margen del período es cero o negativo: vendes bajo el costo y ninguna venta cubre los gastos. " +
           "Revisa precios y costos.",
       );
-    table.notes.push(...uncostedNotes(request.from, request.to));
-    table.notes.push(...unemittedNotes(request));
+    if (!can("remuneraciones.ver")) table.notes.push(PAYROLL_HIDDEN);
   },
 };

@@ -9,7 +9,6 @@ import { paidOf } from "../money";
 import { sorted } from "../operation";
 import { goodsByName, onHand, stockValue } from "../stock";
 import { can } from "../users";
-import { expenseCredit, expenseNet, purchaseCredit } from "../vat-credit";
 import { dated, expensesIn, largestFirst, productLink, purchasesIn, soldIn } from "./facts";
 import { type Builders, scaled } from "./table";
 
@@ -22,8 +21,7 @@ export const spendingReports: Builders = {
   compras_proveedor(table, { from, to }) {
     table.head(["proveedor", "Proveedor", "text"], ["rut", "RUT", "rut"], ["docs", "Documentos", "int"]);
     table.head(["neto", "Neto"], ["exento", "Exento"], ["iva", "IVA"], ["total", "Total"], ["deuda", "Por pagar"]);
-    const all = purchasesIn(from, to);
-    const purchases = all.map(({ uid, supplier_uid, totals }) => ({
+    const purchases = purchasesIn(from, to).map(({ uid, supplier_uid, totals }) => ({
       ...totals,
       supplier_uid,
       owed: totals.total_minor - paidOf(uid),
@@ -34,16 +32,14 @@ export const spendingReports: Builders = {
     table.total(counted(suppliers.size, "proveedor", "proveedores"), "docs", "neto", "exento", "iva", "total", "deuda");
     table.addShare("total");
     table.figure("Compras (total)", table.sum("total"));
-    table.figure("IVA crédito", sumOf(all, purchaseCredit));
+    table.figure("IVA crédito", table.sum("iva"));
     table.figure("Por pagar de estas compras", table.sum("deuda"));
   },
 
   gastos_categoria(table, { from, to }) {
     table.head(["categoria", "Categoría", "text"], ["tipo", "Tipo", "text"], ["cantidad", "Gastos", "int"]);
     table.head(["neto", "Neto"], ["iva", "IVA"], ["total", "Total"]);
-    const expenses = expensesIn(from, to)
-      .map(one => ({ ...one, net_minor: expenseNet(one), tax_minor: expenseCredit(one) }))
-      .sort((a, b) => a.category_id - b.category_id);
+    const expenses = expensesIn(from, to).sort((a, b) => a.category_id - b.category_id);
     const categories = groupBy(expenses, one => expenseCategoryOf(one.category_id));
     for (const [{ name, behavior }, all] of largestFirst(categories, ([, all]) => sumOf(all, one => one.net_minor))) {
       const amounts = sums(all, "net_minor", "tax_minor", "total_minor");
@@ -56,7 +52,6 @@ export const spendingReports: Builders = {
     table.figure("Fijos", fixed);
     table.figure("Variables", table.sum("neto") - fixed);
     table.plot("neto");
-    table.notes = ["El IVA que no da crédito cuenta en el neto: es parte de lo que te costó."];
   },
 
   inventario(table, { from, to }) {
@@ -83,7 +78,7 @@ export const spendingReports: Builders = {
     table.notes = [
       "Stock y costo son los de hoy; lo vendido, la rotación y los días de inventario usan el período elegido.",
       "La cuenta «Mercaderías» de la contabilidad puede diferir: sube con la factura del proveedor, no al recibir, " +
-        "ya descuenta lo vendido que aún no llega, e incluye el IVA de las guías que esperan su factura.",
+        "y lo vendido antes de llegar salió al costo de ese día.",
     ];
   },
 

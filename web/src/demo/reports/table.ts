@@ -57,18 +57,9 @@ export class Table {
     return this.totals;
   }
 
-  /** No cell of this column in the rows that the test finds by their amounts. */
-  forget(key: string, found: (amount: (key: string) => number) => boolean) {
-    for (const row of this.#allRows())
-      if (found(other => amountOf(row[this.#place(other)]))) row[this.#place(key)] = null;
-  }
-
-  /** One more column, worked out from two others in every row and in the closing one: none where one of them is. */
+  /** One more column, worked out from two others in every row and in the closing one. */
   derive(column: Column, a: string, b: string, cell: (a: number, b: number) => Cell) {
-    for (const row of this.#allRows()) {
-      const [first, second] = [row[this.#place(a)] ?? null, row[this.#place(b)] ?? null];
-      row.push(first === null || second === null ? null : cell(amountOf(first), amountOf(second)));
-    }
+    for (const row of this.#allRows()) row.push(cell(amountOf(row[this.#place(a)]), amountOf(row[this.#place(b)])));
     this.head(column);
   }
 

@@ -68,13 +68,12 @@ export function seedShelves() {
   for (const [category, rows] of Object.entries(PRODUCTS)) {
     run.save_category({ name: category });
     const category_uid = catalog.categories.at(-1)!.uid;
-    for (const [sku, name, unit, gross_price_minor, cost_minor, units, least = 0] of rows) {
+    for (const [sku, name, unit, price_minor, cost_minor, units, least = 0] of rows) {
       const input = {
         sku,
         name,
         unit,
-        price_minor: 0,
-        gross_price_minor,
+        price_minor,
         cost_minor,
         category_uid,
         kind: units ? "producto" : "servicio",
@@ -111,7 +110,6 @@ const lineOf = (product: Product, units: number, discount_ppm = 0): LineInput =>
   description: product.name,
   qty_milli: units * 1000,
   unit_price_minor: product.price_minor,
-  gross_price_minor: product.gross_price_minor,
   discount_ppm,
   taxable: true,
 });
@@ -290,9 +288,8 @@ export function seedPromotions() {
     { min_milli: 20_000, pct_ppm: 50_000 },
     { min_milli: 50_000, pct_ppm: 100_000 },
   ];
-  const pack = { pack_price_minor: 84_025, pack_gross_minor: 99_990 };
   const promotions: [name: string, kind: string, rule: PromoRuleInput][] = [
-    ["Pack taladro y esmeril", "pack", { items: [item("TAL-18V"), item("ESM-115")], ...pack }],
+    ["Pack taladro y esmeril", "pack", { items: [item("TAL-18V"), item("ESM-115")], pack_price_minor: 84_990 }],
     ["Descuento por volumen", "cantidad", { all_products: true, mixed: true, tiers }],
     ["Guantes: lleva 3 paga 2", "lleva_paga", { items: [item("GUA-NIT")], buy: 3, pay: 2 }],
     ["Clientes preferenciales", "preferencial", { all_products: true, pct_ppm: 50_000 }],

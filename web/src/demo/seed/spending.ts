@@ -16,7 +16,7 @@ const category = (name: string) =>
     spending.categories.find(one => one.name === name),
     name,
   ).id;
-export const account = (kind: string) =>
+const account = (kind: string) =>
   found(
     money.accounts.find(one => one.kind === kind),
     kind,

@@ -1,11 +1,10 @@
 // What the shop has told the tax authority. Its records are young, so the older figures were typed in as sums.
-import { addDays, atRate, formatMonth, lastDayOf, mulDiv } from "../../base";
+import { addDays, atRate, mulDiv } from "../../base";
 import { operations as run } from "../operations";
 import { ruleValue } from "../rules";
 import { clock, on } from "../state";
 import { monthsAgo } from "./draw";
 import { UF_E2 } from "./payroll";
-import { account } from "./spending";
 
 const rule = (code: string) => ruleValue(code)!.value;
 const PPM_RATE = 2500;
@@ -54,27 +53,10 @@ function seedYear(year: number) {
   });
 }
 
-/** What was due by today is noted as paid, but for what the visitor has still to declare. */
-function payDuties() {
-  const declared = addDays(`${monthsAgo(0)}-01`, -12);
-  for (const [kind, back, date] of [
-    ["F29", 2, declared],
-    ["Sueldos", 1, lastDayOf(monthsAgo(1))],
-    ["Previred", 1, `${monthsAgo(0)}-10`],
-  ] as const) {
-    const notes = `${kind} ${formatMonth(monthsAgo(back))}`;
-    const duty = run.pending_duties().find(({ label }) => label === notes);
-    if (!duty || date > clock.today) continue;
-    const input = { from_uid: account("banco"), to_uid: "Sueldos e impuestos", date, notes };
-    on(date, () => run.transfer_money({ input: { ...input, amount_minor: duty.amount_minor } }));
-  }
-}
-
 export function seedTaxes() {
   run.save_tax_profile({ profile: { regime: "14d3", ppm_rate_ppm: PPM_RATE, due_day: 20 } });
   const period = monthsAgo(2);
   on(addDays(`${monthsAgo(0)}-01`, -12), () => declare(period, 412_380));
-  payDuties();
   // Until April the screen opens on the year before.
   for (const back of [1, 0]) seedYear(Number(clock.today.slice(0, 4)) - back);
 }

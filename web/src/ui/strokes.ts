@@ -1,5 +1,4 @@
 import { flushSync } from "react-dom";
-import { backend } from "./backend";
 
 // A hurried hand types ahead of the page.
 
@@ -14,26 +13,15 @@ const WAITING_KEYS = ["Enter", "Tab", "Backspace", "Delete", "ArrowDown", "Arrow
 let strokes: Stroke[] = [];
 let waiting = 0;
 
-let clicksWait = false;
-function letClicksWait(wait: boolean) {
-  if (clicksWait !== wait) backend?.holdClicks?.(wait);
-  clicksWait = wait;
-}
-
 export const keysAreWaiting = () => waiting > 0;
-
-export const writesText = (place: Element | null) => !!place?.matches(":read-write");
 
 function keep(event: Event) {
   if (event instanceof KeyboardEvent) {
-    const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
-    // The field that it is for may not be there yet.
-    const letter = key.length === 1 && !ctrlKey && !metaKey && !altKey && !writesText(event.target as Element);
-    if (!letter && !WAITING_KEYS.includes(key)) return;
-    strokes.push(letter ? key : { key, ctrlKey, metaKey, shiftKey });
+    const { key, ctrlKey, metaKey, shiftKey } = event;
+    if (!WAITING_KEYS.includes(key)) return;
+    strokes.push({ key, ctrlKey, metaKey, shiftKey });
   } else if (event instanceof InputEvent && event.cancelable && event.data) strokes.push(event.data);
   else return;
-  letClicksWait(true);
   swallow(event);
 }
 
@@ -55,12 +43,6 @@ export async function keysWait(work: () => Promise<boolean>, first?: KeyboardEve
   }
 }
 
-/** For work that a key began, as Enter picks: a click waits for it too, and finds what was typed in its place. */
-export function handWaits(...work: Parameters<typeof keysWait>) {
-  letClicksWait(true);
-  return keysWait(...work);
-}
-
 /** As if it were typed now: behind what waits already. */
 export function play(...more: Stroke[]) {
   strokes.push(...more);
@@ -68,7 +50,6 @@ export function play(...more: Stroke[]) {
     strike(strokes.shift()!);
     flushSync(() => {}); // the next one meets what this one did
   }
-  if (waiting === 0) letClicksWait(false);
 }
 
 export function strike(stroke: Stroke) {

@@ -1,6 +1,0 @@
--- What a payment brought on top of its document stays with the other party, in this account outside the business.
-CREATE TABLE paid_beyond (payment_id INTEGER PRIMARY KEY REFERENCES payments(id), money_account_id INTEGER NOT NULL REFERENCES money_accounts(id), amount_minor INTEGER NOT NULL CHECK (amount_minor >= 0)) STRICT;
-ALTER TABLE money_transfers ADD COLUMN party_id INTEGER;
--- What was kept so already.
-INSERT INTO money_accounts (uid, kind, name, created_at) SELECT lower(hex(randomblob(16))), 'banco', column2, strftime('%Y-%m-%dT%H:%M:%SZ', 'now') FROM (VALUES ('salida', 'Pagos de más a proveedores'), ('entrada', 'Pagos de más de clientes')) WHERE column2 NOT IN (SELECT name FROM money_accounts) AND EXISTS (SELECT 1 FROM payments p WHERE direction = column1 AND amount_minor > (SELECT sum(amount_minor) FROM payment_allocations WHERE payment_id = p.id));
-INSERT INTO paid_beyond SELECT id, (SELECT id FROM money_accounts WHERE name = iif(direction = 'salida', 'Pagos de más a proveedores', 'Pagos de más de clientes')), amount_minor - (SELECT sum(amount_minor) FROM payment_allocations WHERE payment_id = p.id) FROM payments p WHERE amount_minor > (SELECT sum(amount_minor) FROM payment_allocations WHERE payment_id = p.id);
