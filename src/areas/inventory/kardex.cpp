@@ -3,9 +3,10 @@
 #include "areas/catalog/products.hpp"
 #include "areas/inventory/analysis.hpp"
 #include "areas/stock/warehouses.hpp"
-#include "base/date.hpp"
 #include "base/limits.hpp"
 #include "base/text.hpp"
+
+#include <unordered_map>
 
 namespace orvane {
 namespace {
@@ -56,23 +57,12 @@ vector<KardexEntry> kardex(const View& view, int64_t product_id, const optional<
     return entries;
 }
 
-struct Share {
-    int64_t product_id, qty_milli;
-    RECORD(product_id, qty_milli)
+struct OnHand {
+    int64_t product_id, on_hand_milli;
+    RECORD(product_id, on_hand_milli)
 };
 
 }  // namespace
-
-std::unordered_map<int64_t, int64_t> stock_at_end_of(const View& view, int64_t warehouse_id,
-                                                     const optional<string>& date) {
-    std::unordered_map<int64_t, int64_t> on_hand;
-    for (auto& share : view.rows<Share>("SELECT product_id, on_hand_milli FROM stock_balances WHERE warehouse_id = ?1"
-                                        " UNION ALL SELECT product_id, -qty_milli FROM stock_movements"
-                                        " WHERE movement_date > ?2 AND warehouse_id = ?1 AND kind <> 'inicial'",
-                                        warehouse_id, date))
-        on_hand[share.product_id] += share.qty_milli;
-    return on_hand;
-}
 
 ProductInventory product_inventory(const View& view, const string& uid, const optional<string>& warehouse_uid) {
     view.require("inventario.ver");
@@ -116,9 +106,12 @@ ProductInventory update_reorder_settings(Change& change, const string& uid, cons
     return product_inventory(change, uid, nullopt);
 }
 
-vector<WarehouseStock> warehouse_stock(View& view, const string& uid, const optional<string>& date,
-                                       const optional<string>& query, const optional<Stretch>& stretch) {
-    auto on_hand = stock_at_end_of(view, require_warehouse(view, uid).id, optional_date("la fecha", date));
+vector<WarehouseStock> warehouse_stock(View& view, const string& uid, const optional<string>& query,
+                                       const optional<Stretch>& stretch) {
+    std::unordered_map<int64_t, int64_t> on_hand;
+    for (auto& row : view.rows<OnHand>("SELECT product_id, on_hand_milli FROM stock_balances WHERE warehouse_id = ?1",
+                                       require_warehouse(view, uid).id))
+        on_hand[row.product_id] = row.on_hand_milli;
     vector<WarehouseStock> stock;
     for (auto& product : goods(view, query.value_or(""), stretch)) {
         int64_t here = on_hand[product.id];

@@ -12,7 +12,6 @@ import {
   movementsOf,
   moveStock,
   onHand,
-  onHandAtEndOf,
   productOf,
   reserved,
   stock,
@@ -202,7 +201,7 @@ export const inventoryOperations = {
     document.lines = 0;
     for (const line of input.lines) {
       const good = goodOf(line.product_uid);
-      const difference = good && line.qty_milli - (counting ? onHandAtEndOf(input.date, good, warehouse_uid) : 0);
+      const difference = good && line.qty_milli - (counting ? onHand(good, warehouse_uid) : 0);
       if (!difference) continue;
       moveStock(good, "ajuste", difference, { ...source, warehouse_uid, reason });
       document.lines++;
@@ -243,11 +242,8 @@ export const inventoryOperations = {
     warehouse.archived = true;
     return warehouseRows();
   }),
-  warehouse_stock: ({ warehouseUid, date, query, stretch }) =>
-    stretchOf(goodsFound(query), stretch).map(product => ({
-      product,
-      on_hand_milli: onHandAtEndOf(date, product, warehouseUid),
-    })),
+  warehouse_stock: ({ warehouseUid, query, stretch }) =>
+    stretchOf(goodsFound(query), stretch).map(product => ({ product, on_hand_milli: onHand(product, warehouseUid) })),
   count_goods: ({ query }) => goodsFound(query).length,
   inventory_settings: () => ({ allow_negative: stock.allow_negative }),
   update_inventory_settings: change("inventario.config", ({ settings }) => {

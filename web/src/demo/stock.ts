@@ -52,12 +52,6 @@ export const movementsOf = (product: Product, warehouse?: string | null) =>
 export const onHand = (product: Product, warehouse?: string) =>
   sumOf(movementsOf(product, warehouse), one => one.qty_milli);
 
-/** What it began with was there on every day. */
-export const onHandAtEndOf = (day: string | null | undefined, product: Product, warehouse: string) =>
-  sumOf(movementsOf(product, warehouse), one =>
-    !day || one.date <= day || one.kind === "inicial" ? one.qty_milli : 0,
-  );
-
 export const averageCost = (product: Product, warehouse: string) =>
   movementsOf(product, warehouse).at(-1)?.avg_cost_after_e4 ?? product.cost_e4;
 

@@ -101,8 +101,6 @@ test("goods are ordered, received, paid, moved and counted as in the program", (
     const count = { warehouse_uid: from!.uid, date: TODAY, kind: "conteo", reason: "Conteo", lines: some };
     await call("adjust_stock", { input: count });
     await expect(call("adjust_stock", { input: count })).rejects.toThrow();
-    await call("warehouse_stock", { warehouseUid: from!.uid, date: "2026-03-12" });
-    await call("adjust_stock", { input: { ...count, date: "2026-03-12" } });
     await call("stock_documents", {});
     await call("supplier", { uid: supplier_uid });
     await call("price_history", { productUid: drill.uid });

@@ -1,5 +1,5 @@
 import { Check } from "lucide-react";
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { counted, formatDate, formatInt, formatQty, parseQty, plainDecimal, todayIso } from "../../base";
 import type { WarehouseStock } from "../../base/api";
@@ -23,7 +23,6 @@ import {
   TwoLines,
   useAction,
   useCodes,
-  useLoad,
   useLongList,
   useToast,
   useUnsaved,
@@ -41,7 +40,6 @@ export default function StockCountPage() {
   const [reason, setReason] = useState("");
   const warehouse = chosen || first;
   const usualReason = `Inventario del ${formatDate(date)}`;
-  const past = date !== null && date < todayIso();
 
   return (
     <div className="stack list-page">
@@ -57,12 +55,7 @@ export default function StockCountPage() {
           onChange={uid => whenLeaving(() => setChosen(uid))}
           options={warehouseOptions(warehouses)}
         />
-        <DateField
-          label="Fecha"
-          hint={past && "Se compara con lo que había al terminar ese día."}
-          value={date}
-          onChange={setDate}
-        />
+        <DateField label="Fecha" value={date} onChange={setDate} />
         <TextArea
           label="Motivo"
           optional
@@ -74,13 +67,7 @@ export default function StockCountPage() {
         />
       </div>
       {warehouse && (
-        <Count
-          key={warehouse}
-          warehouse={warehouse}
-          date={date ?? ""}
-          past={past}
-          reason={reason.trim() || usualReason}
-        />
+        <Count key={warehouse} warehouse={warehouse} date={date ?? ""} reason={reason.trim() || usualReason} />
       )}
     </div>
   );
@@ -116,8 +103,6 @@ function rowOf(note: Note): Row {
 interface CountProps {
   warehouse: string;
   date: string;
-  /** That day has ended. */
-  past: boolean;
   reason: string;
 }
 
@@ -125,7 +110,7 @@ interface CountProps {
  * What is noted for the products of one warehouse, and bringing their stock to it. The notes stand apart from the
  * list, which holds only the rows that are looked at.
  */
-function useCount({ warehouse, date, past, reason }: CountProps) {
+function useCount({ warehouse, date, reason }: CountProps) {
   const toast = useToast();
   const [notes, setNotes] = useState<Record<string, Note>>({});
   const noteOf = (stock: WarehouseStock): Note =>
@@ -139,22 +124,6 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
   const unsaved =
     changed.length > 0 || rows.some(row => isWrong(row) || (row.text !== "" && !row.saved && !row.reviewed));
   useUnsaved(unsaved);
-
-  // Another day had another stock. What was updated belongs to the day of its count.
-  const ofDay = useLoad(
-    async () => (rows.length > 0 ? call("warehouse_stock", { warehouseUid: warehouse, date }) : []),
-    [date],
-  );
-  useEffect(() => {
-    const stocks = new Map(ofDay.data?.map(stock => [stock.product.uid, stock]));
-    setNotes(old =>
-      Object.fromEntries(
-        Object.entries(old).flatMap(([uid, note]) =>
-          note.saved ? [] : [[uid, { ...note, stock: stocks.get(uid) ?? note.stock, reviewed: false }]],
-        ),
-      ),
-    );
-  }, [ofDay.data]);
 
   const update = useAction(async (rows: Row[]) => {
     for (let first = 0; first < rows.length; first += LINES_PER_DOCUMENT) {
@@ -199,14 +168,14 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
     });
   const copy = useAction(
     async () => {
-      const all = await call("warehouse_stock", { warehouseUid: warehouse, date });
+      const all = await call("warehouse_stock", { warehouseUid: warehouse });
       note(all, (text, { on_hand_milli }) => text || plainDecimal(Math.max(on_hand_milli, 0), 3));
       toast("info", "Copiamos el stock del sistema en «Inventario». Cambia solo lo que no calce con lo que contaste.");
     },
     { errorAsToast: true },
   );
   const readCode = async (code: string) => {
-    const found = await call("warehouse_stock", { warehouseUid: warehouse, date, query: code });
+    const found = await call("warehouse_stock", { warehouseUid: warehouse, query: code });
     const stock = found.find(({ product }) => product.sku.toLowerCase() === code.toLowerCase());
     if (!stock) throw new Error(`No hay ningún producto con el código ${code} en esta bodega.`);
     let oneMore = 0;
@@ -221,17 +190,12 @@ function useCount({ warehouse, date, past, reason }: CountProps) {
   const place = useRef<HTMLDivElement>(null);
   useCodes(place, readCode);
   const clear = () => changeAll({ text: "" });
-  return {
-    ...{ place, past, noteOf, noted, changed: changed.length, unsaved, note, copy, clear, updateAll },
-    update: { ...update, busy: update.busy || !ofDay.answered, error: update.error ?? ofDay.error },
-  };
+  return { place, noteOf, noted, changed: changed.length, unsaved, note, copy, clear, update, updateAll };
 }
 
 type Counting = ReturnType<typeof useCount>;
 
-const copyLabel = (past: boolean) => (past ? "Copiar stock de ese día" : "Copiar stock actual");
-
-const columnsFor = ({ past, note, update }: Counting): Columns<Row> => [
+const columnsFor = ({ note, update }: Counting): Columns<Row> => [
   {
     key: "product",
     header: "Producto",
@@ -240,7 +204,7 @@ const columnsFor = ({ past, note, update }: Counting): Columns<Row> => [
   },
   {
     key: "stock",
-    header: past ? "Había ese día" : "En bodega",
+    header: "En bodega",
     width: "8rem",
     align: "right",
     render: ({ stock }) => `${formatQty(stock.on_hand_milli)} ${stock.product.unit}`,
@@ -263,7 +227,7 @@ const columnsFor = ({ past, note, update }: Counting): Columns<Row> => [
   },
   {
     key: "now",
-    header: past ? "Stock de ese día" : "Stock actual",
+    header: "Stock actual",
     width: "minmax(11rem, max-content)",
     align: "right",
     render: row => <StockAfter row={row} />,
@@ -292,14 +256,11 @@ function Count(props: CountProps) {
   const counting = useCount(props);
   const { noteOf, noted, changed, unsaved, copy, clear, update } = counting;
   const [clearing, setClearing] = useState(false);
-  const search = useLongList(
-    async (query, stretch) => {
-      const stock = call("warehouse_stock", { warehouseUid: props.warehouse, date: props.date, query, stretch });
-      const [found, total] = await Promise.all([withCount(stock, call("count_goods", { query })), call("count_goods")]);
-      return { ...found, total };
-    },
-    [props.date],
-  );
+  const search = useLongList(async (query, stretch) => {
+    const stock = call("warehouse_stock", { warehouseUid: props.warehouse, query, stretch });
+    const [found, total] = await Promise.all([withCount(stock, call("count_goods", { query })), call("count_goods")]);
+    return { ...found, total };
+  });
   const { rows } = search;
   const at = (index: number) => {
     const stock = rows?.at(index);
@@ -327,7 +288,7 @@ function Count(props: CountProps) {
                   disabled={copy.busy}
                   onClick={copy.run}
                 >
-                  {copyLabel(props.past)}
+                  Copiar stock actual
                 </Button>
               </>
             }
@@ -361,7 +322,7 @@ function ClearDialog({ onClear, onClose }: { onClear(): void; onClose(): void })
   );
 }
 
-const Finish = ({ place, past, total, noted, changed, update, updateAll }: Counting & { total: number }) => (
+const Finish = ({ place, total, noted, changed, update, updateAll }: Counting & { total: number }) => (
   <div ref={place} className="line">
     <span className="grow">
       {changed > 0 ? (
@@ -369,7 +330,7 @@ const Finish = ({ place, past, total, noted, changed, update, updateAll }: Count
           Se actualizarán <strong>{changed}</strong> {changed === 1 ? "producto" : "productos"} con diferencias.
         </>
       ) : (
-        `Anota el inventario o usa «${copyLabel(past)}» y corrige solo lo distinto.`
+        "Anota el inventario o usa «Copiar stock actual» y corrige solo lo distinto."
       )}
       {noted > 0 && noted < total && ` ${total - noted} sin anotar no se modifican.`}
     </span>
