@@ -66,7 +66,7 @@ ExpenseInsights expense_insights(View& view, int64_t months) {
     facts.cash_minor = cash_in(money_accounts(view));
     facts.payables_30d_minor = view.value<int64_t>(
         "SELECT ifnull(sum(pending_minor), 0) FROM debts WHERE status = 'abierta' AND due_date <= ?1",
-        add_days(view.today, days_ahead));
+        add_days(view.today, 30));
     facts.tax_ppm = vat_rate_ppm(view);
     return expense_analysis(facts);
 }

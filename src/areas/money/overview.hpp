@@ -6,8 +6,6 @@
 
 namespace orvane {
 
-constexpr int days_ahead = 30;  // the last one counts: what is sold today on 30 days' credit is due on it
-
 ENUM(CalendarKind, cobro, pago, ingreso_recurrente, egreso_recurrente)
 
 struct CalendarItem {
@@ -54,6 +52,6 @@ struct MoneyOverview {
 int64_t cash_in(const vector<MoneyAccount>& accounts);  // not archived, and in the business
 
 MoneyOverview cash_overview(View& view);
-vector<CalendarItem> money_calendar(View& view, int64_t days);  // so many ahead, after all that is overdue
+vector<CalendarItem> money_calendar(View& view, int64_t days);  // from today on, after all that is overdue
 
 }  // namespace orvane

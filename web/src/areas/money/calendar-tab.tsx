@@ -43,7 +43,7 @@ export default function CalendarTab() {
         )}
       </div>
       <p className="muted">
-        Lo que ya está anotado hasta el {formatDayOfMonth(addDays(todayIso(), Number(days)))}. {LEFT_OUT}
+        Lo que ya está anotado hasta el {formatDayOfMonth(addDays(todayIso(), Number(days) - 1))}. {LEFT_OUT}
       </p>
       <Loaded from={calendar}>{items => <Days items={items} />}</Loaded>
       <p className="muted small">Los pagos recurrentes dejan de aparecer cuando registras el gasto de ese período.</p>

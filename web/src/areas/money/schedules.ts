@@ -1,9 +1,6 @@
 import { formatDate, sumOf } from "../../base";
 import type { Frequency, RecurringDirection, RecurringItem } from "../../base/api";
 
-/** The last one counts: what is sold today on 30 days' credit is due on it. */
-export const DAYS_AHEAD = 30;
-
 export const FREQUENCIES: Record<Frequency, { label: string; perYear: number }> = {
   semanal: { label: "Semanal", perYear: 52 },
   mensual: { label: "Mensual", perYear: 12 },

@@ -7,7 +7,6 @@ import { navigate } from "../../core/router";
 import { BarChart, Button, Card, type Column, Loaded, Meter, Notice, StatTile, TwoLines, useLoad } from "../../ui";
 import { accountName, ownAccounts } from "./accounts";
 import { Balance, Flow, LEFT_OUT } from "./amounts";
-import { DAYS_AHEAD } from "./schedules";
 
 const toTab = (tab: string) => () => navigate(`/dinero?tab=${tab}`, true);
 const redBelowZero = (amount: number) => (amount < 0 ? "danger" : undefined);
@@ -60,12 +59,12 @@ function Tiles(overview: MoneyOverview) {
       <StatTile icon={ArrowUpRight} {...owed("por_pagar", overview.payable_minor, overview.payable_overdue_minor)} />
       <StatTile
         icon={CalendarClock}
-        label={`En ${DAYS_AHEAD} días tendrías`}
+        label="En 30 días tendrías"
         value={formatMoney(overview.in30_minor)}
         tone={redBelowZero(overview.in30_minor)}
         hint={
           <>
-            Hasta el {formatDayOfMonth(addDays(overview.today, DAYS_AHEAD))}:{" "}
+            Hasta el {formatDayOfMonth(addDays(overview.today, 29))}:{" "}
             <span className="nowrap">+{formatMoney(overview.next30_in_minor)} entra</span> ·{" "}
             <span className="nowrap">−{formatMoney(overview.next30_out_minor)} sale</span>. {LEFT_OUT}
           </>
