@@ -120,11 +120,6 @@ CREATE TEMP VIEW taken_out AS WITH outside AS (SELECT id FROM money_accounts WHE
  UNION ALL SELECT transfer_date, amount_minor FROM money_transfers WHERE to_account_id IN outside
  UNION ALL SELECT transfer_date, -amount_minor FROM money_transfers WHERE from_account_id IN outside;
 
--- The VAT of imports and of their services, on its day. What can be recovered is a credit once it is no estimate.
-CREATE TEMP VIEW import_taxes AS SELECT *, ifnull(cost_date, date(created_at, 'localtime')) AS day
- FROM import_costs WHERE (kind = 'iva_importacion' OR recoverable_tax) AND status = 'vigente'
- AND import_id IN (SELECT id FROM imports WHERE is_scenario = 0 AND stage <> 'anulada');
-
 -- What is owed for a purchase, an expense or an import's cost, and to whom.
 CREATE TEMP VIEW debts AS SELECT *,
  CASE source_type WHEN 'COM' THEN '/compras/doc/' WHEN 'GAS' THEN '/dinero/gasto/' ELSE '/comex/importacion/' END

@@ -33,7 +33,6 @@ TEST(TaxForms, ImportVatIsACreditInPesosAndTheOtherCostsAnExpense) {
     EXPECT_THAT(listed(march.at("docs"), {"sii_type", "folio", "tax_minor", "tax_non_rec_minor"}),
                 ElementsAre("914 DIN-1 9000 700", "914 null 500 0"));
     EXPECT_EQ(at(march, "/result/codes/534") + " " + at(march, "/result/codes/535"), "2 9500");
-    EXPECT_EQ(at(shop.call("report", R"({"params":{"id":"iva"}})"), "/totals"), R"(["Total",0,0,0,9500,-9500])");
     EXPECT_THAT(checks(march), ElementsAre(StartsWith("falta Falta tu tasa de IVA (Mi negocio)"),
                                            StartsWith("aviso El IVA de importación de IMP-000001 no tiene número"),
                                            StartsWith("aviso 1 IVA de importación del mes todavía es estimado"), _));

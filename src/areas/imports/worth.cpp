@@ -13,12 +13,6 @@ struct CostWorth {
     RECORD(payable_clp, amount_minor, decimals, rate_e6)
 };
 
-struct ImportTax {
-    int64_t cost_id;
-    string month;
-    RECORD(cost_id, month)
-};
-
 }  // namespace
 
 int64_t import_cost_clp(const View& view, int64_t cost_id) {
@@ -30,15 +24,6 @@ int64_t import_cost_clp(const View& view, int64_t cost_id) {
         " WHERE k.id = ?1",
         cost_id);
     return cost.payable_clp ? *cost.payable_clp : to_clp(cost.amount_minor, cost.decimals, cost.rate_e6);
-}
-
-map<string, int64_t> import_credits_by_month(const View& view, const string& from, const string& to) {
-    map<string, int64_t> credits;
-    for (auto& tax : view.rows<ImportTax>("SELECT id, substr(day, 1, 7) FROM import_taxes"
-                                          " WHERE recoverable_tax AND NOT is_estimate AND day BETWEEN ?1 AND ?2",
-                                          from, to))
-        credits[tax.month] += import_cost_clp(view, tax.cost_id);
-    return credits;
 }
 
 }  // namespace orvane

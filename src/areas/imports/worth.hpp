@@ -8,7 +8,4 @@ namespace orvane {
 // rate is known. Once it is in Dinero it is worth its payable, whatever becomes of the import's rate or currency.
 int64_t import_cost_clp(const View& view, int64_t cost_id);
 
-// The VAT of imports and of their services that is a credit in the F29, by month.
-map<string, int64_t> import_credits_by_month(const View& view, const string& from, const string& to);
-
 }  // namespace orvane

@@ -60,7 +60,7 @@ const vector<ReportDefinition>& report_definitions() {
          "Lo que entró y salió de cajas y bancos cada mes, con el saldo.",
          {"dinero.ver"}, cash_flow_by_month},
         {"iva", "Impuestos", "IVA estimado por mes",
-         "IVA de tus ventas menos el de tus compras, gastos e importaciones.",
+         "IVA de tus ventas menos el de compras y gastos registrados.",
          {"contabilidad.ver"}, vat_by_month},
         {"libro_diario", "Contabilidad", "Libro diario",
          "Todos los asientos del período, automáticos y manuales, con su debe y haber.",

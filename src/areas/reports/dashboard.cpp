@@ -2,7 +2,6 @@
 
 #include "areas/business/profile.hpp"
 #include "areas/expenses/insights.hpp"
-#include "areas/imports/worth.hpp"
 #include "areas/payroll/payroll.hpp"
 #include "areas/reports/facts.hpp"
 #include "areas/reports/report.hpp"
@@ -124,11 +123,8 @@ HomeDashboard dashboard(View& view) {
         home.month_uncosted_sales = uncosted_sales(view, month_start, for_ever);
         home.month_margin_ppm = truncated_ppm(month.margin_minor(), month.net_minor);
     }
-    if (sees_sales && sees_money && vat_rate_ppm(view)) {
+    if (sees_sales && sees_money && vat_rate_ppm(view))
         home.tax_estimate_minor = month.tax_minor - purchases.tax_minor - expenses.tax_minor;
-        for (auto& [_, credit] : import_credits_by_month(view, month_start, for_ever))
-            *home.tax_estimate_minor -= credit;
-    }
     if (view.can("compras.ver")) home.month_purchases_minor = purchases.net_minor;
     if (view.can("inventario.ver") || view.can("productos.ver")) home.low_stock = low_stock(facts);
     home.alerts = compute_alerts(facts);

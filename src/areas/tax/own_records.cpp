@@ -182,8 +182,10 @@ void add_import_vat(const View& view, F29View& month) {
     for (auto& vat : view.rows<ImportVat>(
              "SELECT c.id, c.kind = 'iva_importacion', i.number, c.document_ref,"
              " (SELECT name FROM suppliers WHERE id = c.supplier_id), c.day, c.is_estimate, c.recoverable_tax"
-             " FROM import_taxes c JOIN imports i ON i.id = c.import_id"
-             " WHERE c.day BETWEEN ?1 AND ?2 ORDER BY c.day, i.number, c.id",
+             " FROM (SELECT *, ifnull(cost_date, date(created_at, 'localtime')) AS day FROM import_costs) c"
+             " JOIN imports i ON i.id = c.import_id"
+             " WHERE (c.kind = 'iva_importacion' OR c.recoverable_tax) AND c.status = 'vigente' AND i.is_scenario = 0"
+             " AND i.stage <> 'anulada' AND c.day BETWEEN ?1 AND ?2 ORDER BY c.day, i.number, c.id",
              first, last)) {
         estimates += vat.estimate && vat.of_customs;
         int64_t pesos = vat.estimate ? 0 : import_cost_clp(view, vat.cost_id);

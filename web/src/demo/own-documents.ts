@@ -182,30 +182,22 @@ function addExpenses(month: Month) {
   );
 }
 
-/** The VAT of imports and of their services, on its day. */
-export const importTaxes = () =>
-  importing.imports
-    .filter(folder => folder.stage !== "anulada")
-    .flatMap(folder =>
-      folder.costs.map(cost => ({
-        ...cost,
-        number: folder.number,
-        day: cost.cost_date ?? cost.created_at.slice(0, 10),
-        pesos: costAmountClp(cost, folder),
-      })),
-    )
-    .filter(cost => cost.status === "vigente" && (cost.kind === "iva_importacion" || cost.recoverable_tax));
-
 /** The costs that name one import declaration make one document. A service's VAT stands on an invoice of its own. */
 function addImportVat(month: Month) {
-  const taxes = inMonth(month, importTaxes(), cost => cost.day);
-  const costs = taxes.filter(cost => cost.kind === "iva_importacion");
-  for (const cost of taxes)
-    if (cost.kind !== "iva_importacion" && !cost.is_estimate && cost.pesos !== 0)
+  const all = importing.imports
+    .filter(folder => folder.stage !== "anulada")
+    .flatMap(folder =>
+      folder.costs.map(cost => ({ ...cost, number: folder.number, pesos: costAmountClp(cost, folder) })),
+    )
+    .filter(cost => cost.status === "vigente");
+  const dated = inMonth(month, all, cost => cost.cost_date ?? cost.created_at.slice(0, 10));
+  const costs = dated.filter(cost => cost.kind === "iva_importacion");
+  for (const cost of dated)
+    if (cost.kind !== "iva_importacion" && cost.recoverable_tax && !cost.is_estimate && cost.pesos !== 0)
       month.docs.push(
         taxDocument("compra", 33, {
           folio: cost.document_ref,
-          issue_date: cost.day,
+          issue_date: cost.cost_date ?? cost.created_at.slice(0, 10),
           counterpart: cost.supplier_uid && supplierOf(cost.supplier_uid).name,
           tax_minor: cost.pesos,
           reference: cost.number,
@@ -216,12 +208,15 @@ function addImportVat(month: Month) {
     month.checks.push(
       warning(`El IVA de importación de ${number} no tiene número de declaración de ingreso: agrégalo en la carpeta.`),
     );
-  const declarations = groupBy(real, cost => cost.document_ref ?? `${cost.number}·${cost.day}`);
+  const declarations = groupBy(
+    real,
+    cost => cost.document_ref ?? `${cost.number}·${cost.cost_date ?? cost.created_at.slice(0, 10)}`,
+  );
   for (const [, parts] of sorted([...declarations], ([name]) => name))
     month.docs.push(
       taxDocument("compra", 914, {
         folio: parts[0]!.document_ref,
-        issue_date: parts[0]!.day,
+        issue_date: parts[0]!.cost_date ?? parts[0]!.created_at.slice(0, 10),
         reference: parts[0]!.number,
         counterpart: "Servicio Nacional de Aduanas",
         tax_minor: sumOf(parts, cost => (cost.recoverable_tax ? cost.pesos : 0)),

@@ -15,7 +15,6 @@ import {
   atMinimum,
   expensesIn,
   FOR_EVER,
-  importCreditsIn,
   largestFirst,
   lastTwelveMonths,
   materialsIn,
@@ -73,7 +72,7 @@ export function dashboard(): HomeDashboard {
   const [today, month] = [sumSales(todays), sumSales(sales(start, FOR_EVER))];
   const [purchases, expenses] = [purchasesIn(start, FOR_EVER), expensesIn(start, FOR_EVER)];
   const month_expenses_minor = seesMoney ? sumOf(expenses, one => one.net_minor) : 0;
-  const vatPaid = sumOf(purchases, creditOf) + sumOf(expenses, one => one.tax_minor) + importCreditsIn(start, FOR_EVER);
+  const vatPaid = sumOf(purchases, creditOf) + sumOf(expenses, one => one.tax_minor);
   const wages = payrollCostIn(months[11]!.month);
   return {
     today_sales_minor: today.total,

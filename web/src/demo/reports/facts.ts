@@ -2,7 +2,6 @@
 import { addMonths, formatMoney, groupBy, lastDayOf, mulDiv, sumOf } from "../../base";
 import { liveExpenses } from "../expenses";
 import { sorted } from "../operation";
-import { importTaxes } from "../own-documents";
 import { livePurchases, materialsOf } from "../purchases";
 import { liveSales, type Sale } from "../sales";
 import { clock } from "../state";
@@ -37,12 +36,6 @@ export const salesIn = (from: string, to: string) =>
   );
 export const purchasesIn = (from: string, to: string) => dated(livePurchases(), one => one.issue_date, from, to);
 export const expensesIn = (from: string, to: string) => dated(liveExpenses(), one => one.date, from, to);
-
-export const importCreditsIn = (from: string, to: string) =>
-  sumOf(
-    dated(importTaxes(), tax => tax.day, from, to),
-    tax => (tax.recoverable_tax && !tax.is_estimate ? tax.pesos : 0),
-  );
 
 /** The net includes what is exempt. */
 export function sumSales(sales: Sale[]) {
