@@ -131,6 +131,7 @@ void break_even_by_month(const ReportRequest& request, ReportResult& report) {
     report.chart = {0, {1, 3}};
 
     report.notes = break_even_notes(sales > 0, needed.has_value());
+    if (auto note = uncosted_note(request.view, request.from, request.to)) report.notes.push_back(*note);
     if (!request.view.can("remuneraciones.ver")) report.notes.push_back(payroll_hidden);
 }
 
