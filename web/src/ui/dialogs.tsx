@@ -41,6 +41,16 @@ function bringToFront(dialog: HTMLDialogElement, reading?: boolean) {
   (wanted ?? ((!reading && (chosen || first)) || dialog)).focus(); // what is there already may not be its beginning
 }
 
+/**
+ * Closing brings the focus back while React takes the dialog out and hears no event. It is told afterwards, or a number
+ * would not be marked, and the next figure added to it.
+ */
+export function closeDialog(dialog: HTMLDialogElement, next?: HTMLElement | null) {
+  dialog.close();
+  next?.focus();
+  queueMicrotask(() => document.activeElement?.dispatchEvent(new FocusEvent("focusin", { bubbles: true })));
+}
+
 /** Open as long as it is drawn: a screen writes `{editing && <Drawer …/>}`, and every opening starts afresh. */
 const Dialog = (props: DialogLook) => (
   <Arrival>
@@ -85,10 +95,8 @@ function OpenDialog({
       bringToFront(inner);
     }
     return () => {
-      element.close();
-      if (!before?.isConnected) return;
-      const heading = before.closest("dialog") ?? document.querySelector<HTMLElement>("main h1");
-      (leaves.current ? heading : before)?.focus();
+      const heading = before?.closest("dialog") ?? document.querySelector<HTMLElement>("main h1");
+      closeDialog(element, before?.isConnected ? (leaves.current ? heading : before) : null);
     };
   }, [before]);
 

@@ -46,6 +46,8 @@ interface PickerProps<Item> {
   limit?: number;
   /** Lists nothing before something is typed. */
   onlyTyped?: boolean;
+  /** What is picked goes into a list, and so only on purpose. */
+  adds?: boolean;
   /** The chosen record stands in the field's place until the user changes it. */
   chosen?: ReactNode;
   changeLabel?: string;
@@ -145,7 +147,7 @@ const NOT_PICKED = "Elige de la lista o borra lo escrito.";
 
 /** What is typed, found and marked, and what the keys, the clicks and a barcode reader do with it. */
 function usePicking<Item>(props: FieldProps<Item>) {
-  const { id, itemKey, render, extras, onlyTyped, withCode } = props;
+  const { id, itemKey, render, extras, onlyTyped, withCode, adds } = props;
   const [text, setText] = useState("");
   const [open, setOpen] = useState(false);
   const [active, setActive] = useState(0);
@@ -207,6 +209,7 @@ function usePicking<Item>(props: FieldProps<Item>) {
   const leave = () => {
     setOpen(false);
     if (!wanted || document.activeElement?.id === id) return; // the whole window lost the focus
+    if (adds) return setMarked(true);
     setTimeout(async () => {
       const wentTo = document.activeElement;
       if ((await settle("only")) && wentTo instanceof HTMLElement) wentTo.focus();
@@ -214,7 +217,8 @@ function usePicking<Item>(props: FieldProps<Item>) {
   };
   const keys = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, altKey } = event;
-    if (key === "Enter" && wanted && (ctrlKey || metaKey)) keysWait(() => settle("only"), { key, ctrlKey, metaKey });
+    if (key === "Enter" && wanted && !adds && (ctrlKey || metaKey))
+      keysWait(() => settle("only"), { key, ctrlKey, metaKey });
     else if (ctrlKey || metaKey || altKey) return;
     else if (key === "Enter" && (wanted || options.length > 0)) enter();
     else if (key === "ArrowDown" && !open) setOpen(true);
@@ -262,6 +266,7 @@ function PickerField<Item>(props: FieldProps<Item>) {
           ref={ref}
           id={id}
           type="text"
+          data-instant // what is typed is a search: picking writes
           autoComplete="off"
           role="combobox"
           aria-label={label}

@@ -356,6 +356,7 @@ function Customers({ form: { customers }, set }: PartProps) {
       <Picker
         label="Agregar cliente"
         bare
+        adds
         placeholder="Buscar cliente por nombre o RUT…"
         search={query => call("search_customers", { query, limit: 8 })}
         itemKey={found => found.uid}
