@@ -46,20 +46,14 @@ void define_test(Database& db, const char* name) {
 
 }  // namespace
 
-const vector<vector<string>>& outside_accounts() {
-    static const vector<vector<string>> accounts = {
-        {"Retiros del dueño", "Retiros de la dueña"}, {"Sueldos e impuestos"}, {"Proveedores del exterior"}};
-    return accounts;
+const vector<string>& outside_accounts() {
+    static const vector<string> names = {"Retiros del dueño", "Sueldos e impuestos", "Proveedores del exterior"};
+    return names;
 }
 
-optional<size_t> outside_account(string_view name) {
-    auto& accounts = outside_accounts();
-    auto found = std::ranges::find_if(
-        accounts, [folded = fold(name)](auto& names) { return std::ranges::count(names, folded, fold) > 0; });
-    return found == accounts.end() ? nullopt : optional(size_t(found - accounts.begin()));
+bool is_outside(string_view account_name) {
+    return std::ranges::count(outside_accounts(), fold(account_name), fold) > 0;
 }
-
-bool is_outside(string_view account_name) { return outside_account(account_name).has_value(); }
 
 const string& import_cost_name(string_view kind) { return cost_names().find(kind)->second; }
 

@@ -15,11 +15,10 @@ optional<uint32_t> sii_type_of(string_view kind, int64_t tax, int64_t exempt);
 bool is_exempt_type(uint32_t sii_type);
 bool hides_vat(string_view kind, int64_t tax);  // noted under such a kind, this VAT would be lost
 
-// Accounts of these names stand for money that has left the business, since private withdrawals, wages, taxes and the
-// price of imported goods have no payment of their own. Each comes with all the names that it may have; a transfer
-// makes it with the first. In SQL it is `is_outside(name)`.
-const vector<vector<string>>& outside_accounts();
-optional<size_t> outside_account(string_view name);  // its place among them
+// Accounts of these names stand for money that has left the business. Its users are told to name them so, since private
+// withdrawals, wages, taxes and the price of imported goods have no payment of their own. In SQL it is
+// `is_outside(name)`.
+const vector<string>& outside_accounts();
 bool is_outside(string_view account_name);
 
 // What users read for a kind of an import's cost. In SQL it is the view `import_cost_names`.

@@ -80,8 +80,6 @@ private:
                                                      {"name", fmt::format("{} {}", kind, between(1, 999))},
                                                      {"opening_minor", between(-100'000, 900'000)},
                                                      {"opening_date", maybe(70, json::string(date()))}});
-        accounts = give("create_money_account",
-                        {{"kind", "banco"}, {"name", "Retiros del dueño"}, {"opening_minor", between(0, 90'000)}});
         for (auto& account : accounts.as_array()) accounts_.push_back(at(account, "/uid"));
         for (string name : {"Ana Rojas", "Bruno Díaz", "Comercial Sur"}) {
             customers_.push_back(at(give("add_customer", {{"name", name}}), "/uid"));

@@ -30,16 +30,6 @@ struct AccountingJournal : testing::Test, Books {
             R"({{"product_uid":"{}","description":"x","qty_milli":1000,"unit_cost_minor":{},"taxable":true}})", product,
             cost);
     }
-    string account(string_view kind, string_view name, int64_t opening = 0, string_view day = "2025-01-01") {
-        call("create_money_account", fmt::format(R"({{"input":{{"kind":"{}","name":"{}","opening_minor":{},)"
-                                                 R"("opening_date":"{}"}}}})",
-                                                 kind, name, opening, day));
-        return value<string>("SELECT uid FROM money_accounts ORDER BY id DESC");
-    }
-    void transfer(string_view from, string_view to, int64_t amount, string_view day = "2025-01-02") {
-        give("transfer_money",
-             fmt::format(R"("from_uid":"{}","to_uid":"{}","date":"{}","amount_minor":{})", from, to, day, amount), "");
-    }
     json::value period(string_view month) {
         for (auto all = call("accounting_periods"); auto& row : all.as_array())
             if (at(row, "/period") == month) return row;
@@ -48,12 +38,16 @@ struct AccountingJournal : testing::Test, Books {
 };
 
 TEST_F(AccountingJournal, EveryDocumentOfTheTradeHasItsEntry) {
-    string till = account("caja", "Cajón", -5000), bank = account("banco", "Banco", 900, "2025-02-10"),
-           wallet = account("billetera", "Móvil");
-    for (auto& from : {till, bank}) transfer(from, wallet, 70);  // between bank and wallet nothing changes in the books
-    transfer(wallet, account("banco", "retiros del DUEÑO"), 10, "2025-01-03");
-    transfer(wallet, account("caja", "Sueldos e impuestos"), 20, "2025-01-04");
-    transfer(wallet, account("banco", "Proveedores del exterior"), 30, "2025-01-05");
+    give("create_money_account", R"("kind":"caja","name":"Cajón","opening_minor":-5000,"opening_date":"2025-01-01")",
+         "");
+    give("create_money_account", R"("kind":"banco","name":"Banco","opening_minor":0)", "");
+    give("create_money_account", R"("kind":"billetera","name":"Móvil","opening_minor":0)", "");
+    auto accounts = call("money_accounts");
+    for (string from : {"/0/uid", "/1/uid"})  // between bank and wallet nothing changes in the books
+        give("transfer_money",
+             fmt::format(R"("from_uid":"{}","to_uid":"{}","date":"2025-01-02","amount_minor":70)", at(accounts, from),
+                         at(accounts, "/2/uid")),
+             "");
     // Its opening stock has the source of the first adjustment.
     string nail = give("add_product", R"("name":"Clavo","kind":"producto","price_minor":900,"cost_minor":333,)"
                                       R"("initial_stock_milli":2500)");
@@ -68,17 +62,13 @@ TEST_F(AccountingJournal, EveryDocumentOfTheTradeHasItsEntry) {
     EXPECT_THAT(entries(),
                 ElementsAre("Saldo inicial Saldo inicial de Cajón: 1.1.01 -5000, 3.1.01 +5000",
                             "Traspaso Traspaso de Cajón a Móvil: 1.1.02 +70, 1.1.01 -70",
-                            "Traspaso Traspaso de Móvil a retiros del DUEÑO: 3.1.04 +10, 1.1.02 -10",
-                            "Traspaso Traspaso de Móvil a Sueldos e impuestos: 2.1.04 +20, 1.1.02 -20",
-                            "Traspaso Traspaso de Móvil a Proveedores del exterior: 1.1.06 +30, 1.1.02 -30",
-                            "Saldo inicial Saldo inicial de Banco: 1.1.02 +900, 3.1.01 -900",
                             "EGR-000001 Pago a Sur: 2.1.01 +1190, 1.1.02 -1190",
                             "Factura A|7 Compra a Sur: 1.1.05 +333, 5.2.99 +667, 1.1.04 +190, 2.1.01 -1190",
                             "VEN-000001 Venta a Cliente ocasional: 1.1.03 +2380, 4.1.01 -2000, 2.1.03 -380,"
                             " 5.1.01 +666, 1.1.05 -666",  // without the service's 400
-                            "Stock inicial Stock inicial de productos: 1.1.05 +833, 3.1.01 -833",
                             "AJU-000001 Ajuste de inventario: Conteo: 1.1.05 +21, 4.2.01 -21, 5.1.02 +333, 1.1.05 -333",
-                            "PAG-000001 Cobro a Cliente ocasional: 1.1.01 +2380, 1.1.03 -2380"));
+                            "PAG-000001 Cobro a Cliente ocasional: 1.1.01 +2380, 1.1.03 -2380",
+                            "Stock inicial Stock inicial de productos: 1.1.05 +833, 3.1.01 -833"));
     EXPECT_EQ(at(journal(), "/0/origin") + " " + at(journal(), "/1/origin"), "apertura automatico");
     EXPECT_EQ(refused("journal", R"({"from":"2025-02-01","to":"2025-01-31"})"),
               "La fecha «desde» es posterior a «hasta»");
@@ -277,20 +267,6 @@ TEST_F(AccountingJournal, AClosedMonthStandsStillAndTellsWhenItsDocumentsChange)
     auto row = period("2025-02");
     EXPECT_EQ(at(row, "/debit_minor"), at(row, "/current_debit_minor"));
     EXPECT_EQ(at(row, "/changed"), "true");
-
-    // So is money that turns out to have left the business, except where an earlier version closed the month.
-    call("reopen_period", month("2025-02"));
-    string savings = account("banco", "Ahorro");
-    transfer(account("banco", "Banco"), savings, 70, "2025-02-03");
-    call("close_period", month("2025-02"));
-    call("update_money_account", fmt::format(R"({{"uid":"{}","input":{{"kind":"banco","name":"Retiros del dueño",)"
-                                             R"("opening_minor":0,"opening_date":"2025-01-01"}}}})",
-                                             savings));
-    EXPECT_EQ(at(period("2025-02"), "/changed"), "true");
-    db().run("UPDATE app_meta SET key = 'closed_marks.2025-02' WHERE key = 'closed_month_marks.2025-02'");
-    EXPECT_EQ(at(period("2025-02"), "/changed"), "false");
-    sell_on("2025-02-28");
-    EXPECT_EQ(at(period("2025-02"), "/changed"), "true");
 }
 
 TEST_F(AccountingJournal, AMonthThatWasEverClosedStaysListedAndIsComparedHoweverOld) {

@@ -87,15 +87,6 @@ test("a quotation is written by hand, skips to a later stage and is voided with 
   await window.shows("$90.000");
   await window.click("Crear importación");
 
-  await window.click("Pagada al proveedor");
-  await window.click("Anotar el pago");
-  await window.type("Monto", "90.000");
-  await window.press("Enter");
-  await window.shows("Fuera del negocio: no suma en el total");
-  await window.click("COMEX");
-  await window.click("Todas");
-  await window.click("IMP-000001");
-
   await window.click("Embarcada");
   await window.shows("Confirmar el pedido");
   await window.click("Confirmar");

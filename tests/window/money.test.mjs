@@ -32,13 +32,6 @@ test("money goes from the cash box to the bank, and a parcel to a customer", asy
   await window.picture("dinero");
   await window.press("Escape");
 
-  await window.click("Traspasar");
-  await window.choose("Hacia", "Retiros del dueño");
-  await window.type("Monto", "20.000");
-  await window.press("Enter");
-  await window.shows("Fuera del negocio: no suma en el total");
-  await window.shows("Total en cuentas activas: $65.000");
-
   await window.click("Envíos");
   await window.click("Nuevo envío");
   await window.type("Agencia", "Despacho");
@@ -48,6 +41,7 @@ test("money goes from the cash box to the bank, and a parcel to a customer", asy
   await window.click("Crear envío");
   await window.shows("ENV-000001 creado.");
   await window.click("ENV-000001");
+  await window.shows("Envío ENV-000001");
   await window.click("Entregado");
   await window.click("Guardar cambios");
   await window.shows("ENV-000001 actualizado.");

@@ -6,7 +6,7 @@
 namespace orvane {
 
 ENUM(Concept, caja, bancos, clientes, iva_credito, mercaderias, importaciones, proveedores, acreedores, iva_debito,
-     rem_por_pagar, retenciones, capital, aportes, retiros, ventas, sobrantes, costo_ventas, mermas, remuneraciones,
+     rem_por_pagar, retenciones, capital, aportes, ventas, sobrantes, costo_ventas, mermas, remuneraciones,
      compras_otros, otros_gastos)
 
 struct AccountingConcept {
@@ -16,8 +16,6 @@ struct AccountingConcept {
 };
 
 extern const vector<AccountingConcept> accounting_concepts;
-extern const vector<Concept>
-    outside_concepts;  // where the money of each of the outside_accounts() went, in their order
 extern const map<string, string> expense_group_defaults;  // any other group goes where otros_gastos does
 
 }  // namespace orvane

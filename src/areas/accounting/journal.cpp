@@ -47,9 +47,7 @@ vector<JournalEntry> load_journal(const View& view, const string& from, const st
     for (auto& days : open_days(closed, from, to)) append(build_automatic_entries(view, chart, days.from, days.to));
     for (auto& month : closed) append(frozen_entries(view, month));
     append(manual_entries(view, from, to));
-    std::ranges::stable_sort(entries, {}, [](auto& entry) {
-        return std::tuple(string_view(entry.date), entry.origin != EntryOrigin::apertura, string_view(entry.reference));
-    });
+    std::ranges::stable_sort(entries, {}, [](auto& entry) { return std::tie(entry.date, entry.reference); });
     return entries;
 }
 

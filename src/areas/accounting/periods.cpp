@@ -35,42 +35,30 @@ struct Tally {
     uint64_t marks = 0;  // the sum of its entries' marks, in whatever order they come
 };
 
-string marks_key(string_view period) { return fmt::format("closed_month_marks.{}", period); }
+string marks_key(string_view period) { return fmt::format("closed_marks.{}", period); }
 
 // What the documents give now, month by month.
-using Tallies = map<string, Tally, std::less<>>;
-Tallies tally(const View& view, const string& from, const string& to, decltype(each_automatic_posting) each) {
-    Tallies months;
+map<string, Tally, std::less<>> tally(const View& view, const string& from, const string& to) {
+    map<string, Tally, std::less<>> months;
     auto month = months.end();  // the next entry's is nearly always the same
-    each(view, Chart(view), from, to, [&](string_view date, int64_t document, span<const PostedLine> lines) {
-        if (month == months.end() || !date.starts_with(month->first)) month = months.try_emplace(period_of(date)).first;
-        ++month->second.entries;
-        month->second.marks += mark_of(date, document, lines);
-        for (auto& line : lines) month->second.debit_minor += line.debit_minor;
-    });
+    each_automatic_posting(view, Chart(view), from, to,
+                           [&](string_view date, int64_t document, span<const PostedLine> lines) {
+                               if (month == months.end() || !date.starts_with(month->first))
+                                   month = months.try_emplace(period_of(date)).first;
+                               ++month->second.entries;
+                               month->second.marks += mark_of(date, document, lines);
+                               for (auto& line : lines) month->second.debit_minor += line.debit_minor;
+                           });
     return months;
 }
 
-// Compares a closed month with its documents. One that an earlier version closed is compared without what that version
-// left out of the books.
-bool has_changed(const View& view, const string& period, Tallies& once_unbooked, Tally& now) {
-    auto& db = view.company.db;
-    auto marks = meta(db, marks_key(period));
-    if (!marks) {
-        auto& unbooked = once_unbooked[period];
-        now.entries -= unbooked.entries;
-        now.debit_minor -= unbooked.debit_minor;
-        now.marks -= unbooked.marks;
-        marks = meta(db, "closed_marks." + period);  // the first ones have none
-    }
-    return marks && *marks != std::to_string(now.marks);
-}
-
-void show_closed(const View& view, const ClosedMonth& month, bool changed, AccountingPeriod& row) {
+void show_closed(const View& view, const ClosedMonth& month, uint64_t marks, AccountingPeriod& row) {
     int64_t stored_minor = 0;
     for (auto& sum : frozen_sums(view, month)) stored_minor += sum.debit_minor;
     row.status = AccountingPeriodStatus::cerrado;
-    row.changed = changed || row.entries != month.entries() || row.debit_minor != stored_minor;
+    string now = std::to_string(marks);  // a month that an earlier version closed has none
+    row.changed = row.entries != month.entries() || row.debit_minor != stored_minor ||
+                  meta(view.company.db, marks_key(month.period)).value_or(now) != now;
     row.entries = month.entries();
     row.debit_minor = stored_minor;
     row.closed_at = month.closed_at;
@@ -91,18 +79,16 @@ vector<AccountingPeriod> accounting_periods(View& view) {
     // A clock that was put back can leave closed months ahead of today.
     string to = period_bounds(always.back()).last;
 
-    auto months = tally(view, from, to, each_automatic_posting);
-    auto once_unbooked = tally(view, from, to, each_transfer_once_unbooked);
+    auto months = tally(view, from, to);
     for (auto& period : always) months.try_emplace(period);
     auto closed = closed_months(view, from, to);
     vector<AccountingPeriod> periods;
     for (auto& [period, now] : months) {
         if (period < recent && !std::ranges::binary_search(always, period)) continue;
-        auto month = std::ranges::find(closed, period, &ClosedMonth::period);
-        bool changed = month != closed.end() && has_changed(view, period, once_unbooked, now);
         int64_t debit = capped(now.debit_minor);
         periods.push_back({period, AccountingPeriodStatus::abierto, now.entries, debit, false, debit});
-        if (month != closed.end()) show_closed(view, *month, changed, periods.back());
+        if (auto month = std::ranges::find(closed, period, &ClosedMonth::period); month != closed.end())
+            show_closed(view, *month, now.marks, periods.back());
     }
     std::ranges::reverse(periods);
     return periods;
@@ -126,8 +112,7 @@ vector<AccountingPeriod> close_period(Change& change, const string& period) {
         " ON CONFLICT (year, month) DO UPDATE SET status = 'cerrado', closed_by = ?3, closed_at = ?4",
         year, month, change.user().id, change.now);
     keep_sums(change);
-    auto marks = tally(change, first, last, each_automatic_posting)[period].marks;
-    set_meta(change.company.db, marks_key(period), std::to_string(marks));
+    set_meta(change.company.db, marks_key(period), std::to_string(tally(change, first, last)[period].marks));
     change.note("contabilidad.cierre", "periodo", period,
                 fmt::format("Mes {} cerrado: {} asientos por {}", period, entries.size(), group_digits(total)));
     return accounting_periods(change);

@@ -20,9 +20,4 @@ using PostingVisit = function<void(string_view date, int64_t document, span<cons
 void each_automatic_posting(const View& view, const Chart& chart, const string& from, const string& to,
                             const PostingVisit& visit);
 
-// Of those, what earlier versions left out: to them, money that had left the business was still in a till or at a bank,
-// so that a transfer between two of either was none.
-void each_transfer_once_unbooked(const View& view, const Chart& chart, const string& from, const string& to,
-                                 const PostingVisit& visit);
-
 }  // namespace orvane

@@ -12,10 +12,9 @@ namespace {
 
 using enum ColumnKind;
 
-constexpr const char* read_from_transfers =
-    "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño y el precio de lo importado se toman de los"
-    " traspasos a «Sueldos e impuestos», «Retiros del dueño» y «Proveedores del exterior»: no los repitas como asientos"
-    " manuales. Todo lo de «Sueldos e impuestos» rebaja «Remuneraciones por pagar».";
+constexpr const char* booked_by_hand =
+    "El pago de sueldos, cotizaciones e impuestos y el precio de lo importado no se anotan solos:"
+    " agrégalos como asientos manuales.";
 
 ReportCell unless_zero(Wide amount) { return amount == 0 ? ReportCell() : ReportCell(capped(amount)); }
 string account_label(const string& code, const string& name) { return code + " " + name; }
@@ -230,7 +229,7 @@ void trial_balance(const ReportRequest& request, ReportResult& report) {
         "Activo, pasivo y patrimonio parten con su saldo del día anterior al período,"
         " y lo ganado o perdido hasta ese día es una sola línea. Ingresos y gastos son solo del período."
         " Para el balance del año, elige «Este año».",
-        read_from_transfers};
+        booked_by_hand};
     tell_missing_costs(request, request.from, report);
 }
 
@@ -288,7 +287,7 @@ void balance_sheet(const ReportRequest& request, ReportResult& report) {
                                 " Los montos negativos indican una cuenta con saldo contrario a su naturaleza"
                                 " (por ejemplo, ventas aún no facturadas por el proveedor).",
                                 dmy_date_text(day)),
-                    read_from_transfers};
+                    booked_by_hand};
     tell_missing_costs(request, first_day_ever, report);
 }
 

@@ -82,19 +82,11 @@ export function Summary() {
         ))}
       </Card>
       <Notice title="¿Cómo se arma?">
-        <div className="stack tight">
-          <p>
-            Cada documento genera su asiento: una venta carga «Clientes» y abona «Ventas» e «IVA débito», con su costo;
-            un cobro mueve de «Clientes» a «Caja» o «Bancos»; una compra carga «Mercaderías» e «IVA crédito» contra
-            «Proveedores»; un gasto carga su cuenta de gasto contra «Acreedores». Mientras un mes está abierto se
-            recalcula solo; al cerrarlo queda fijo.
-          </p>
-          <p>
-            Lo que traspasas a «Retiros del dueño», «Sueldos e impuestos» o «Proveedores del exterior» sale de «Caja» o
-            «Bancos». Si ya lo habías anotado a mano en «Asientos», reversa ese asiento, o contará dos veces. Un mes que
-            ya tenías cerrado toma esos traspasos cuando lo reabres y lo cierras de nuevo.
-          </p>
-        </div>
+        Cada documento genera su asiento: una venta carga «Clientes» y abona «Ventas» e «IVA débito», con su costo; un
+        cobro mueve de «Clientes» a «Caja» o «Bancos»; una compra carga «Mercaderías» e «IVA crédito» contra
+        «Proveedores»; un gasto carga su cuenta de gasto contra «Acreedores». Mientras un mes está abierto se recalcula
+        solo; al cerrarlo queda fijo. El pago de sueldos, cotizaciones e impuestos y el precio de lo importado no se
+        anotan solos: agrégalos en «Asientos».
       </Notice>
     </>
   );

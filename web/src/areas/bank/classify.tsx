@@ -5,7 +5,7 @@ import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
 import { Button, Checkbox, Drawer, Row, SelectField, TextArea, TextField, TwoLines, useLoad } from "../../ui";
 import { RecurringField } from "../expenses/recurring-field";
-import { OWNERS_MONEY, transferAccounts, transferOption, WAGES_PAID } from "../money/accounts";
+import { OWNERS_MONEY, WAGES_PAID } from "../money/accounts";
 
 export type Action = ReconcileActionInput & { kind: ReconcileKind };
 
@@ -51,7 +51,7 @@ export function Classify({ onClose, ...way }: WayProps & { onClose(): void }) {
     >
       <Matches {...way} />
       {amount < 0 && <AsExpense {...way} />}
-      <AsTransfer {...way} />
+      {way.others.length > 0 && <AsTransfer {...way} />}
       <Ignore {...way} />
     </Drawer>
   );
@@ -155,7 +155,7 @@ function AsTransfer({ line, others, busy, onSettle }: WayProps) {
         label="Cuenta"
         options={[
           { value: "", label: "Elige una cuenta…" },
-          ...transferAccounts(others).map(account => transferOption(account)),
+          ...others.map(({ uid, name }) => ({ value: uid, label: name })),
         ]}
         value={target_uid}
         onChange={setTarget}

@@ -5,7 +5,6 @@ import { call } from "../../core/backend";
 import { DateField, FormDialog, Notice, TextArea, TextField } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
 import { pesosOf } from "../catalog/pricing";
-import { NotePayment } from "../money/write-button";
 import { ArrivalsDialog } from "../purchases/arrivals-dialog";
 import { type DialogProps, daysOf, useDone } from "./shared";
 import { COST_KINDS, costName, ROAD, STAGES, signed } from "./terms";
@@ -26,8 +25,7 @@ export function StageDialog({ stage, ...props }: DialogProps & { stage: ImportSt
         {description}.
         {confirms &&
           " Desde ahora la mercadería cuenta como stock por llegar, " +
-            "y ORVANE guarda el costo estimado de hoy para compararlo con el real al cerrar."}{" "}
-        {stage === "pagada" && <NotePayment to="Proveedores del exterior" />}
+            "y ORVANE guarda el costo estimado de hoy para compararlo con el real al cerrar."}
       </p>
       {confirms && (
         <div className="box line">

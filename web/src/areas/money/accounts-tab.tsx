@@ -80,9 +80,7 @@ function AccountList({ accounts, onChange }: AccountListProps) {
       {(query.nueva || (open && query.editar)) && (
         <AccountForm account={open} onSaved={onChange} onClose={() => setQuery({ nueva: null, editar: null })} />
       )}
-      {query.traspaso && (
-        <TransferDialog accounts={active} outside={query.traspaso} onSaved={onChange} onClose={close} />
-      )}
+      {query.traspaso && <TransferDialog accounts={active} onSaved={onChange} onClose={close} />}
     </>
   );
 }

@@ -14,45 +14,20 @@ export const PAYMENT_METHODS = ["Efectivo", "Transferencia", "Tarjeta de débito
 
 // Neither has a place of its own in the program.
 export const OWNERS_MONEY =
-  "Lo que retiras o aportas como dueño no es gasto ni venta: es un traspaso hacia «Retiros del dueño», o desde ahí. " +
-  "«Disponible» no lo suma, y los libros lo anotan como retiro.";
+  "Lo que retiras o aportas como dueño no es gasto ni venta: es un traspaso con una cuenta «Retiros del dueño», " +
+  "que creas en Dinero → Cuentas con ese nombre. «Disponible» no la suma.";
 export const WAGES_PAID =
   "El sueldo de una liquidación, Previred y el F29 no van en Gastos: ya están descontados de tu utilidad. " +
-  "Anota su pago como traspaso hacia «Sueldos e impuestos»: «Disponible» no lo suma, y los libros lo " +
-  "descuentan de lo que debes.";
+  "Anota su pago como traspaso a una cuenta «Sueldos e impuestos», que creas en Dinero → Cuentas con ese nombre. " +
+  "«Disponible» no la suma.";
 
-type Named = Pick<MoneyAccount, "name">;
-
-/** The place among the accounts that stand for money that has left the business, or -1. */
-export const outsidePlace = ({ name }: Named) =>
-  OUTSIDE_ACCOUNTS.findIndex(names => names.some(outside => normalizeText(outside) === normalizeText(name)));
-export const isOutside = (account: Named) => outsidePlace(account) >= 0;
+/** It stands for money that has left the business. */
+export const isOutside = ({ name }: Pick<MoneyAccount, "name">) =>
+  OUTSIDE_ACCOUNTS.some(outside => normalizeText(outside) === normalizeText(name));
 
 /** Those whose money the business has. */
 export const ownAccounts = (accounts: readonly MoneyAccount[]) =>
   activeAccounts(accounts).filter(account => !isOutside(account));
-
-/**
- * Where a transfer may lead. Those outside the business stand last, the missing ones too: the program makes them when
- * a transfer names them.
- */
-export function transferAccounts(accounts: readonly MoneyAccount[]): MoneyAccount[] {
-  const missing = OUTSIDE_ACCOUNTS.filter((_, place) => !accounts.some(account => outsidePlace(account) === place));
-  return [
-    ...ownAccounts(accounts),
-    ...accounts.filter(isOutside),
-    ...missing.map(([name]) => ({
-      ...{ uid: name!, name: name!, kind: "banco" as const },
-      ...{ bank_name: null, account_label: null, opening_date: null },
-      ...{ opening_minor: 0, balance_minor: 0, archived: false },
-    })),
-  ];
-}
-export const transferOption = (account: MoneyAccount, label = account.name) => ({
-  value: account.uid,
-  label,
-  ...(isOutside(account) && { group: "Sale del negocio" }),
-});
 
 export const activeAccounts = (accounts: readonly MoneyAccount[]) => accounts.filter(account => !account.archived);
 

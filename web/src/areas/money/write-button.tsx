@@ -1,7 +1,7 @@
 import { ArrowLeftRight, Repeat } from "lucide-react";
 import type { ComponentProps } from "react";
 import type { FixedPath } from "../../core/paths";
-import { Link, navigate } from "../../core/router";
+import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
 import { Button } from "../../ui";
 
@@ -15,12 +15,6 @@ export const TransferButton = () => (
     Traspasar
   </WriteButton>
 );
-
-/** Leads to a transfer out of the business, to the account of this name. */
-export const NotePayment = ({ to }: { to: "Sueldos e impuestos" | "Proveedores del exterior" }) =>
-  useSession().can("dinero.registrar") && (
-    <Link to={`/dinero?tab=cuentas&traspaso=${encodeURIComponent(to)}`}>Anotar el pago</Link>
-  );
 
 export const NewRecurringButton = () => (
   <WriteButton variant="secondary" icon={Repeat} to="/dinero?tab=recurrentes&nuevo=1">

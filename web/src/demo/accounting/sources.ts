@@ -1,9 +1,7 @@
 // The entry that each kind of document gives.
 import { COST_KINDS } from "../../areas/imports/terms";
-import { outsidePlace } from "../../areas/money/accounts";
 import { divRound, groupBy, mulDiv, sumOf } from "../../base";
 import type { ImportCost, JournalEntry, JournalLine, LedgerAccount } from "../../base/api";
-import { OUTSIDE_CONCEPTS } from "../../base/tables";
 import { customerOf, supplierOf } from "../customers";
 import { expenseCategoryOf, liveExpenses } from "../expenses";
 import { costSource, importing } from "../imports";
@@ -13,7 +11,6 @@ import { byUid } from "../operation";
 import { emittedPayslips } from "../payslips";
 import { creditOf, documentName, livePurchases, materialsOf } from "../purchases";
 import { customerName, liveSales, saleOf } from "../sales";
-import { clock } from "../state";
 import { goodOf, type Movement, movementsOf, productOf, stock } from "../stock";
 import { type Concept, conceptAccount, groupAccount } from "./chart";
 
@@ -28,11 +25,7 @@ const debit = (concept: Concept, amount: number) => post(conceptAccount(concept)
 const credit = (concept: Concept, amount: number) => debit(concept, -amount);
 const move = (amount: number, to: Concept, from: Concept) => [...debit(to, amount), ...credit(from, amount)];
 
-/** Where the books have an account's money: in the till, at the bank, or where it went. */
-function placeOf(account_uid: string): Concept {
-  const account = accountOf(account_uid);
-  return OUTSIDE_CONCEPTS[outsidePlace(account)] ?? (account.kind === "caja" ? "caja" : "bancos");
-}
+const placeOf = (account_uid: string) => (accountOf(account_uid).kind === "caja" ? "caja" : "bancos");
 const movedBy = (uid: string) => stock.movements.filter(one => one.source_uid === uid);
 const worth = (movements: Movement[]) =>
   divRound(
@@ -43,7 +36,7 @@ const worth = (movements: Movement[]) =>
 const openingBalances = () =>
   money.accounts.map<Posting>(({ uid, name, opening_date, opening_minor }) => ({
     key: `CTA:${uid}`,
-    date: opening_date ?? clock.today,
+    date: opening_date!,
     reference: "Saldo inicial",
     description: `Saldo inicial de ${name}`,
     origin: "apertura",

@@ -28,10 +28,9 @@ const split = (amount: number) => [amount > 0 ? amount : null, amount < 0 ? -amo
 const verdict = (table: Table, label: string, amount: number, good = amount === 0) =>
   table.figure(label, amount, "money", good ? "success" : "danger");
 
-const READ_FROM_TRANSFERS =
-  "El pago de sueldos, cotizaciones e impuestos, lo que retira el dueño y el precio de lo importado se toman de los " +
-  "traspasos a «Sueldos e impuestos», «Retiros del dueño» y «Proveedores del exterior»: no los repitas como asientos " +
-  "manuales. Todo lo de «Sueldos e impuestos» rebaja «Remuneraciones por pagar».";
+const BOOKED_BY_HAND =
+  "El pago de sueldos, cotizaciones e impuestos y el precio de lo importado no se anotan solos: " +
+  "agrégalos como asientos manuales.";
 
 /**
  * What the result lacks: goods that had no cost yet when they were sold, and payslips, which reach the books on the day
@@ -124,7 +123,7 @@ export const bookReports: Builders = {
       "Activo, pasivo y patrimonio parten con su saldo del día anterior al período, " +
         "y lo ganado o perdido hasta ese día es una sola línea. Ingresos y gastos son solo del período. " +
         "Para el balance del año, elige «Este año».",
-      READ_FROM_TRANSFERS,
+      BOOKED_BY_HAND,
       ...missingCosts(from, to),
     ];
   },
@@ -181,7 +180,7 @@ export const bookReports: Builders = {
       `Saldos acumulados desde el inicio hasta el ${formatDate(request.to)}. ` +
         "Los montos negativos indican una cuenta con saldo contrario a su naturaleza " +
         "(por ejemplo, ventas aún no facturadas por el proveedor).",
-      READ_FROM_TRANSFERS,
+      BOOKED_BY_HAND,
       ...missingCosts("", request.to),
     ];
   },
