@@ -236,6 +236,16 @@ TEST(BankSuggestions, ARecurringPaymentIsTakenForItsLineAndCountsNoMore) {
 
     shop.act(-315'000, {{"kind", "gasto"}, {"category_id", rent}, {"recurring_id", 1}});
     EXPECT_EQ(calendar(), "2025-03-20 | 2025-04-01 | 2025-04-20 | 2025-04-20 | 2025-05-01");
+
+    // What is recorded already comes first, however far off.
+    shop.paid("2025-03-13", 50'000);
+    EXPECT_EQ(best("2025-02-24", -50'000, "CONTADOR"), "EGR-000002 null null 30");
+
+    // A weekly payment takes the date of its own days, and none further off.
+    shop.schedule({{"description", "Aseo"}, {"frequency", "semanal"}, {"starts_on", "2025-02-28"}});
+    EXPECT_EQ(best("2025-03-08", -299'000, "ASEO"), "Registrar gasto: Aseo null 4 85");
+    shop.act(-299'000, {{"kind", "gasto"}, {"category_id", sundries}, {"recurring_id", 4}});
+    EXPECT_EQ(best("2025-03-10", -298'000, "ASEO"), "Registrar como gasto null null 25");
 }
 
 TEST(BankLine, RecordsWhatIsMissingWithTheRightsOfMoneyAlone) {

@@ -64,9 +64,6 @@ const Way = ({ title, children }: { title: string; children: ReactNode }) => (
   </section>
 );
 
-const suggested = (line: StatementLine, action: ReconcileKind) =>
-  line.suggestions.find(each => each.action === action && isSure(each));
-
 function Matches({ line, busy, onSettle }: WayProps) {
   const mayApply = useMayApply();
   const matches = line.suggestions.filter(({ action }) => action !== "gasto" && action !== "traspaso");
@@ -103,7 +100,7 @@ function Matches({ line, busy, onSettle }: WayProps) {
 
 function AsExpense({ line, busy, onSettle }: WayProps) {
   const categories = useLoad(() => call("expense_categories"), []).data ?? [];
-  const best = suggested(line, "gasto");
+  const best = line.suggestions.find(each => each.action === "gasto" && (isSure(each) || each.recurring_id));
   const [category, setCategory] = useState(String(best?.category_id ?? ""));
   const [recurring_id, setRecurring] = useState(best?.recurring_id ?? null);
   const [description, setDescription] = useState([...line.description].slice(0, 120).join(""));
@@ -147,7 +144,7 @@ function AsExpense({ line, busy, onSettle }: WayProps) {
 }
 
 function AsTransfer({ line, others, busy, onSettle }: WayProps) {
-  const best = suggested(line, "traspaso");
+  const best = line.suggestions.find(each => each.action === "traspaso" && isSure(each));
   const [target_uid, setTarget] = useState(best?.target_uid ?? "");
   return (
     <Way title={`Traspaso ${line.amount_minor < 0 ? "a" : "desde"} otra cuenta tuya`}>
