@@ -11,6 +11,7 @@ import { byUid } from "../operation";
 import { emittedPayslips } from "../payslips";
 import { creditOf, documentName, livePurchases, materialsOf } from "../purchases";
 import { customerName, liveSales, saleOf } from "../sales";
+import { clock } from "../state";
 import { goodOf, type Movement, movementsOf, productOf, stock } from "../stock";
 import { type Concept, conceptAccount, groupAccount } from "./chart";
 
@@ -36,7 +37,7 @@ const worth = (movements: Movement[]) =>
 const openingBalances = () =>
   money.accounts.map<Posting>(({ uid, name, opening_date, opening_minor }) => ({
     key: `CTA:${uid}`,
-    date: opening_date!,
+    date: opening_date ?? clock.today,
     reference: "Saldo inicial",
     description: `Saldo inicial de ${name}`,
     origin: "apertura",
