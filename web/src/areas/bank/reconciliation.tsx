@@ -21,7 +21,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
-import { activeAccounts } from "../money/accounts";
+import { activeAccounts, ownAccounts } from "../money/accounts";
 import { Flow } from "../money/amounts";
 import { WriteButton } from "../money/write-button";
 import type { Action } from "./classify";
@@ -50,10 +50,11 @@ export default function ReconciliationTab({ changed }: { changed(): void }) {
   const all = useLoad(() => call("money_accounts"), []);
   const [query, setQuery] = useQuery();
   const accounts = activeAccounts(all.data ?? []);
+  const own = ownAccounts(accounts);
   const account =
     accounts.find(each => each.uid === query.banco) ??
-    accounts.find(each => each.kind === "banco") ??
-    accounts.find(each => each.kind !== "caja") ??
+    own.find(each => each.kind === "banco") ??
+    own.find(each => each.kind !== "caja") ??
     accounts[0];
   return (
     <Loaded from={all}>

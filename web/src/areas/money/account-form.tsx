@@ -3,7 +3,7 @@ import { todayIso } from "../../base";
 import type { AccountKind, MoneyAccount } from "../../base/api";
 import { call } from "../../core/backend";
 import { DateField, FormDialog, MoneyField, SelectField, TextField, useToast } from "../../ui";
-import { ACCOUNT_KINDS } from "./accounts";
+import { ACCOUNT_KINDS, isOutside } from "./accounts";
 
 interface AccountFormProps {
   /** Left out for a new one. */
@@ -13,6 +13,15 @@ interface AccountFormProps {
 }
 
 const KINDS = Object.entries(ACCOUNT_KINDS).map(([value, { label }]) => ({ value: value as AccountKind, label }));
+
+/** Some names take an account out of the business, with all that it holds. */
+function nameHint(name: string, account?: MoneyAccount) {
+  const outside = isOutside({ name });
+  if (outside === (!!account && isOutside(account))) return undefined;
+  return outside
+    ? "Con este nombre, lo que hay en esta cuenta es dinero que salió del negocio: «Disponible» no lo suma."
+    : "Con este nombre, lo que hay en esta cuenta es dinero del negocio: «Disponible» lo suma.";
+}
 
 export function AccountForm({ account, onSaved, onClose }: AccountFormProps) {
   const toast = useToast();
@@ -54,6 +63,7 @@ export function AccountForm({ account, onSaved, onClose }: AccountFormProps) {
           label="Nombre"
           value={name}
           onChange={setName}
+          hint={nameHint(name, account)}
           placeholder={kind === "caja" ? "Ej. Caja del local" : "Ej. Cuenta corriente"}
           autoFocus
         />
