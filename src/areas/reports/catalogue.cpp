@@ -36,7 +36,7 @@ const vector<ReportDefinition>& report_definitions() {
          {"ventas.ver"}, sales_by_category},
         {"utilidad", "Rentabilidad", "¿Gano o pierdo? (utilidad)",
          "Ventas menos costo de lo vendido, materiales, gastos y remuneraciones, mes a mes."
-         " Sin mermas ni ajustes de stock.",
+         " No resta mercadería perdida o dañada ni ajustes de stock.",
          {"ventas.ver", "costos.ver", "dinero.ver"}, profit_by_month},
         {"punto_equilibrio", "Rentabilidad", "¿Cuánto necesito vender? (punto de equilibrio)",
          "La venta promedio que cubre todos tus gastos, mes a mes y por día.",
