@@ -2,7 +2,6 @@
 
 #include "areas/business/profile.hpp"
 #include "areas/expenses/insights.hpp"
-#include "areas/payroll/payroll.hpp"
 #include "areas/reports/facts.hpp"
 #include "areas/reports/report.hpp"
 
@@ -111,11 +110,6 @@ HomeDashboard dashboard(View& view) {
             home.month_profit_minor += sold.cost_minor;
         for (auto& bought : materials_by_month(view, month_start, for_ever))
             home.month_profit_minor -= bought.cost_minor;
-        if (view.can("remuneraciones.ver")) {
-            for (auto& paid : payroll_cost_by_month(view, month_start, view.today))
-                home.month_profit_minor -= paid.cost_minor;
-            home.payslips_to_emit = still_to_emit(view, months.back()).size();
-        }
         home.month_stock_losses = view.value<int64_t>(
             "SELECT count(*) FROM stock_movements"
             " WHERE movement_date >= ?1 AND kind = 'ajuste' AND source_type = 'AJU' AND qty_milli < 0",

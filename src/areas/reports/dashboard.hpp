@@ -35,14 +35,14 @@ struct HomeDashboard {
     vector<SalesMonth> series;
     int64_t today_profit_minor, today_customers, month_net_minor;
     optional<int64_t> month_margin_ppm;
-    int64_t month_purchases_minor, month_prev_same_minor, payslips_to_emit;
+    int64_t month_purchases_minor, month_prev_same_minor;
     int64_t month_stock_losses, month_uncosted_sales;  // how many the month's profit knows nothing of
     vector<Alert> alerts;
     RECORD(today_sales_minor, today_sales_count, month_sales_minor, month_prev_sales_minor, month_expenses_minor,
            month_profit_minor, receivable_minor, receivable_overdue_minor, payable_minor, cash_minor,
            tax_estimate_minor, low_stock, pending_documentation, upcoming_payments, series, today_profit_minor,
            today_customers, month_net_minor, month_margin_ppm, month_purchases_minor, month_prev_same_minor,
-           payslips_to_emit, month_stock_losses, month_uncosted_sales, alerts)
+           month_stock_losses, month_uncosted_sales, alerts)
 };
 
 HomeDashboard dashboard(View& view);

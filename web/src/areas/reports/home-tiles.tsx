@@ -1,4 +1,4 @@
-import { counted, formatDays, formatInt, formatMoney, formatMoneyShort, present, viewLabel } from "../../base";
+import { counted, formatDays, formatInt, formatMoney, formatMoneyShort, joined, viewLabel } from "../../base";
 import type { HomeDashboard, Right } from "../../base/api";
 import type { Path } from "../../core/paths";
 import { usePrefs } from "../../core/prefs";
@@ -62,7 +62,7 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
   const { can } = useSession();
   const { view } = usePrefs().prefs;
   const to = useLeads();
-  const [sales, money, seesPayroll] = [can("ventas.ver"), can("dinero.ver"), can("remuneraciones.ver")];
+  const [sales, money] = [can("ventas.ver"), can("dinero.ver")];
   const { month_profit_minor: profit, month_margin_ppm: margin, receivable_overdue_minor: overdue } = home;
   return (
     <div className="tiles">
@@ -94,8 +94,8 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="Utilidad"
           value={formatMoney(profit)}
-          tone={profit < 0 ? "danger" : seesPayroll && home.payslips_to_emit === 0 ? "success" : undefined}
-          hint={profitHint(home, seesPayroll)}
+          tone={profit < 0 ? "danger" : "success"}
+          hint={profitHint(home)}
           onClick={to("/analisis?r=utilidad", "reportes.ver")}
         />
       )}
@@ -141,18 +141,14 @@ export function MonthTiles({ home }: { home: HomeDashboard }) {
   );
 }
 
-/** What the figure leaves out this month, or else how it comes about. */
-function profitHint(home: HomeDashboard, seesPayroll: boolean) {
-  const { payslips_to_emit, month_stock_losses, month_uncosted_sales } = home;
-  const without = present([
-    !seesPayroll && "remuneraciones",
-    payslips_to_emit > 0 && `${counted(payslips_to_emit, "liquidación", "liquidaciones")} por emitir`,
-    month_stock_losses > 0 && "mermas",
-    month_uncosted_sales > 0 && `el costo de ${counted(month_uncosted_sales, "venta", "ventas")}`,
-  ]);
-  if (without.length > 1) return `Estimada, sin ${without.slice(0, -1).join(", ")} ni ${without.at(-1)}`;
-  return without[0] ? `Estimada, sin ${without[0]}` : "Ventas − costo − materiales − gastos − remuneraciones";
-}
+/** What the figure leaves out, whoever looks at it. */
+const profitHint = ({ month_stock_losses: losses, month_uncosted_sales: uncosted }: HomeDashboard) =>
+  joined(
+    " ni ",
+    "Estimada, sin remuneraciones",
+    losses > 0 && "mermas",
+    uncosted > 0 && `el costo de ${counted(uncosted, "venta", "ventas")}`,
+  );
 
 function againstLastMonth({ month_sales_minor: now, month_prev_same_minor: before }: HomeDashboard) {
   if (before <= 0) return { hint: `${formatDays(new Date().getDate())} del mes` };

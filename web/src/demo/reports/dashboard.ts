@@ -5,7 +5,6 @@ import { vatRate } from "../business";
 import { payables, receivables } from "../dues";
 import { cash, overdue, pendingOf } from "../money-ahead";
 import { sorted } from "../operation";
-import { payrollCostIn, stillToEmit } from "../payslips";
 import { creditOf } from "../purchases";
 import { clock, part } from "../state";
 import { goodsByName, onHand, stock } from "../stock";
@@ -73,7 +72,6 @@ export function dashboard(): HomeDashboard {
   const [purchases, expenses] = [purchasesIn(start, FOR_EVER), expensesIn(start, FOR_EVER)];
   const month_expenses_minor = seesMoney ? sumOf(expenses, one => one.net_minor) : 0;
   const vatPaid = sumOf(purchases, creditOf) + sumOf(expenses, one => one.tax_minor);
-  const wages = payrollCostIn(months[11]!.month);
   return {
     today_sales_minor: today.total,
     today_sales_count: today.count,
@@ -84,9 +82,8 @@ export function dashboard(): HomeDashboard {
     month_margin_ppm: seesMargins ? truncatedPpm(month.margin, month.net) : null,
     month_expenses_minor,
     month_profit_minor: seesMargins
-      ? month.margin + serviceCostIn(start, FOR_EVER) - materialsIn(start, FOR_EVER) - month_expenses_minor - wages
+      ? month.margin + serviceCostIn(start, FOR_EVER) - materialsIn(start, FOR_EVER) - month_expenses_minor
       : 0,
-    payslips_to_emit: seesMargins && can("remuneraciones.ver") ? stillToEmit(months[11]!.month).length : 0,
     month_stock_losses: seesMargins ? stockLosses(start) : 0,
     month_uncosted_sales: seesMargins ? uncostedIn(start, FOR_EVER).count : 0,
     month_purchases_minor: can("compras.ver") ? sumOf(purchases, one => one.totals.total_minor - creditOf(one)) : 0,
