@@ -56,10 +56,7 @@ TEST(Payslips, AnEmittedOneStaysAsItWasUntilItIsVoided) {
     Employer business;
     business.indicators();
     int64_t ana = business.hire(R"({"terms":{"base_salary":3000000,"items":[{"label":"Fijo","amount":1000}]}})");
-    auto part = business.prepare(ana, R"({"days":1,"card_amounts":[{"label":"Fijo","amount":33}]})");
-    EXPECT_EQ(at(part, "/input/items/0/amount") + " of " + at(part, "/worker/terms/items/0/amount"), "33 of 1000");
-    EXPECT_EQ(business.refused("save_payslip", business.slip_args(ana, R"("month":{"card_amounts":[["Fijo",-1]]})")),
-              "El haber «Fijo» no puede ser negativo");
+    business.prepare(ana, R"({"days":1})");
     auto draft = business.prepare(
         ana,
         R"({"items":[{"label":"Del mes","amount":2000},{"label":"Viático","amount":5,"taxable":false}],"advance":9})");

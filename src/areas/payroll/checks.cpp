@@ -75,7 +75,6 @@ void check_month(const PayslipMonth& month) {
     if (!within(month.days, 0, 30)) refuse("los días trabajados deben estar entre 0 y 30");
     if (month.overtime_hours_e2 < 0 || month.advance < 0)
         refuse("las horas extra y el anticipo no pueden ser negativos");
-    check_items(month.card_amounts, "haber");
     check_items(month.items, "haber");
     check_items(month.deductions, "descuento");
     if (month.overtime_hours_e2 > most_overtime_hours * 100) out_of_range();

@@ -74,12 +74,7 @@ PayslipInput input_of(const Worker& worker, const PayslipMonth& month, const Ind
             input.items.push_back(item);
         }
     };
-    vector<EarningItem> fixed = terms.items;
-    for (auto& item : fixed)
-        if (auto paid = std::ranges::find(month.card_amounts, item.label, &CardAmount::label);
-            paid != month.card_amounts.end())
-            item.amount = paid->amount;
-    add_items(fixed, fixed_bonus_column);
+    add_items(terms.items, fixed_bonus_column);
     add_items(month.items, variable_bonus_column);
     input.deductions.insert(input.deductions.end(), month.deductions.begin(), month.deductions.end());
     return input;

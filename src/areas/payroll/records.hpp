@@ -182,21 +182,13 @@ struct IndicatorsView {
 
 // --- A payslip ---
 
-struct CardAmount {
-    string label;
-    int64_t amount;
-    RECORD(label, amount)
-};
-
 struct PayslipMonth {  // what the user enters for one month
     optional<int64_t> days;
     int64_t overtime_hours_e2 = 0;
     vector<EarningItem> items;
     vector<DeductionItem> deductions;
     int64_t advance = 0;
-    vector<CardAmount> card_amounts;  // what the month pays of an earning of the person's card, instead of all of it
-    RECORD(days, (may_miss, overtime_hours_e2), (may_miss, items), (may_miss, deductions), (may_miss, advance),
-           (may_miss, card_amounts))
+    RECORD(days, (may_miss, overtime_hours_e2), (may_miss, items), (may_miss, deductions), (may_miss, advance))
 };
 
 ENUM(ContractKind, indefinido, plazo_fijo, sin_contrato)

@@ -48,7 +48,6 @@ test("a payslip goes from the worker to the book as in the program, and stays as
       items: [{ label: "Bono", amount: 600_000 }],
       deductions: [{ label: "Préstamo", amount: 10_000 }],
       advance: 50_000,
-      card_amounts: [{ label: "Colación", amount: 25_000 }],
     };
     await call("save_payslip", { workerId: owner, period, month });
     await call("discard_payslip", { workerId: owner, period });

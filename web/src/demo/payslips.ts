@@ -101,22 +101,12 @@ const inputOfTerms = (person: Worker, period: string, { params, afp }: Indicator
     overtime_surcharge_ppm: terms.overtime_surcharge_ppm,
     gratification: terms.gratification as GratificationMode,
     gratification_amount: terms.gratification_amount,
+    ...emptyMonth(),
     days: 30,
-    overtime_hours_e2: 0,
-    items: [],
-    deductions: [],
-    advance: 0,
   };
 };
 
-const emptyMonth = (): PayslipMonth => ({
-  days: null,
-  overtime_hours_e2: 0,
-  items: [],
-  deductions: [],
-  advance: 0,
-  card_amounts: [],
-});
+const emptyMonth = (): PayslipMonth => ({ days: null, overtime_hours_e2: 0, items: [], deductions: [], advance: 0 });
 
 function calculated(input: PayslipInput, { indicators, saved, from_period }: IndicatorsView) {
   const result = calculatePayslip(input);
@@ -213,7 +203,6 @@ export const payslipOperations = {
   save_payslip: change("remuneraciones.liquidacion.borrador", ({ workerId, period, month: given }) => {
     const slip = payslipOf(workerId, period);
     const month = { ...emptyMonth(), ...given, ...checkedItems(given) };
-    checkedItems({ items: month.card_amounts });
     if (!within(month.days, 0, 30)) refuse("Los días trabajados deben estar entre 0 y 30.");
     if (month.overtime_hours_e2 < 0 || month.advance < 0)
       refuse("Las horas extra y el anticipo no pueden ser negativos.");

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { formatDate, formatMoney, formatMonth, formatRut, isMonth, joined } from "../../base";
-import type { CardAmount, EarningItem, PayslipMonth, PayslipResult, PayslipView } from "../../base/api";
+import type { PayslipMonth, PayslipResult, PayslipView } from "../../base/api";
 import { call } from "../../core/backend";
 import { Link, useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
@@ -239,7 +239,6 @@ function MonthCard({ slip, month, onChange, onDiscard }: MonthCardProps) {
             />
           )}
         </div>
-        <CardEarnings items={slip.worker.terms.items} {...field(month, set, "card_amounts")} />
         <FormSection title="Haberes del mes">
           <EarningRows rows={month.items} onChange={items => set({ items })} />
         </FormSection>
@@ -251,32 +250,6 @@ function MonthCard({ slip, month, onChange, onDiscard }: MonthCardProps) {
         </div>
       </div>
     </Card>
-  );
-}
-
-interface CardEarningsProps {
-  items: EarningItem[];
-  value: CardAmount[];
-  onChange(amounts: CardAmount[]): void;
-}
-
-function CardEarnings({ items, value, onChange }: CardEarningsProps) {
-  if (items.length === 0) return null;
-  const others = (label: string) => value.filter(one => one.label !== label);
-  return (
-    <FormSection title="Haberes de su ficha" hint="Se pagan completos, salvo el monto que escribas solo para este mes.">
-      <div className="pay-pair">
-        {items.map(({ label, amount }, index) => (
-          <MoneyField
-            key={index}
-            label={label}
-            placeholder={formatMoney(amount)}
-            value={value.find(one => one.label === label)?.amount}
-            onChange={paid => onChange(paid === null ? others(label) : [...others(label), { label, amount: paid }])}
-          />
-        ))}
-      </div>
-    </FormSection>
   );
 }
 

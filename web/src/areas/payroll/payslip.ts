@@ -412,17 +412,13 @@ export function inputWithMonth(
   { input, worker, days_suggested }: Pick<PayslipView, "input" | "worker" | "days_suggested">,
   month: PayslipMonth,
 ): PayslipInput {
-  const fixed = worker.terms.items.map(item => ({
-    ...item,
-    amount: month.card_amounts.find(one => one.label === item.label)?.amount ?? item.amount,
-  }));
   const inColumn = (items: EarningItem[], lre: number) =>
     items.map(item => (item.taxable ? { ...item, lre: item.lre ?? lre } : item));
   return {
     ...input,
     days: month.days ?? days_suggested,
     overtime_hours_e2: month.overtime_hours_e2,
-    items: [...inColumn(fixed, 2111), ...inColumn(month.items, 2113)],
+    items: [...inColumn(worker.terms.items, 2111), ...inColumn(month.items, 2113)],
     deductions: [...worker.terms.deductions, ...month.deductions],
     advance: month.advance,
   };

@@ -36,10 +36,9 @@ async function openDraft(change: Partial<PayslipView["result"]> = {}) {
     period: "2025-03",
     status: "borrador",
     days_suggested: 28,
-    month: { ...snapshot.month, card_amounts: [] },
     default_pay_date: "2025-03-31",
     result: { ...snapshot.result, ...change },
-  } as object as PayslipView;
+  } as PayslipView;
   const fake = fakeBackend({ payslip: () => slip });
   location.hash = "/remuneraciones/liquidacion/1?periodo=2025-03";
   await draw(<PayslipPage id="1" />, ["remuneraciones.editar"]);
@@ -53,8 +52,6 @@ test("what only the program knows to be missing outlasts the typing, and stops e
   });
   await type(labelled("Días trabajados"), "15");
   expect(document.body.textContent).toContain("$1.500.000 / 30 × 15 días");
-  await type(labelled("Colación"), "30.000");
-  expect(document.body.textContent).toContain("Colación$30.000");
   expect(document.body.textContent).toContain("Falta la tasa de la AFP en enero 2025.");
   expect([button("Emitir").disabled, button("Imprimir").disabled]).toEqual([true, true]);
 });
