@@ -143,7 +143,8 @@ function Payslip({ slip, onChange }: { slip: PayslipView; onChange(slip: Payslip
           onClose={() => setDialog(null)}
         >
           Su impuesto único sale del F29 del mes de pago. Si ese F29 ya está marcado como declarado, primero hay que
-          reabrirlo.
+          reabrirlo. La liquidación nueva empieza vacía: antes de anular esta, apunta sus horas extra, bonos y
+          anticipos.
         </ReasonToVoid>
       )}
     </RecordPage>
