@@ -11,7 +11,7 @@ using testing::StartsWith;
 namespace orvane {
 namespace {
 
-// Three emitted payslips, a voided one and a draft.
+// Three emitted payslips, which do not write their fund alike, a voided one and a draft.
 struct MonthEnd : Employer {
     vector<json::value> emitted;
 
@@ -23,7 +23,7 @@ struct MonthEnd : Employer {
             "health_name":"Colmena Golden Cross","isapre_plan_clp":90000,
             "end_cause":"renuncia","deductions":[["Casino",3000,null]]}})");
         hire(R"({"name":"Dueña","is_owner":true,"terms":{"contract":"sin_contrato","base_salary":2000000,)"
-             R"("afc":false}})");
+             R"("afp":"modelo","afc":false,"apv":["a",1000,null,"AFP Módelo "]}})");
         prepare(1, R"({"advance":50000})");
         for (int64_t worker : {1, 2, 3}) emitted.push_back(emit(worker).at("result"));
         call("void_payslip",
@@ -36,13 +36,13 @@ TEST(Previred, AddsTheEmittedPayslipsUpByInstitution) {
     MonthEnd business;
     auto summary = business.of_march("previred");
     EXPECT_THAT(texts(summary.at("rows"), {"/institution", "/worker", "/employer"}),
-                ElementsAre("AFP Hábitat: 112700: 18800", "AFP Modelo: 275080: 48880", "APV en AFP Modelo: 10000: 0",
+                ElementsAre("AFP Hábitat: 112700: 18800", "AFP Modelo: 275080: 48880", "APV en AFP Modelo: 11000: 0",
                             "Fonasa: 182000: 0", "Isapre Colmena Golden Cross: 90000: 0",
                             "Seguro de cesantía (AFC): 9600: 38400", "Seguro Social Previsional: 0: 32400",
                             "Seguro de accidentes (mutual o ISL): 0: 33480",
                             "Asignación familiar pagada (la compensa la IPS): 0: -22007"));
     EXPECT_THAT(texts(json::array{summary}, {"/total", "/payslips", "/due_date"}),
-                ElementsAre("829333: 3: 2025-04-30"));
+                ElementsAre("830333: 3: 2025-04-30"));
     EXPECT_THAT(texts(summary.at("notes"), {"/text"}),
                 ElementsAre("Indica tu mutual (o ISL) en los datos del empleador.",
                             "Faltan por emitir: Carla, Diego. El resumen solo suma las liquidaciones emitidas."));
@@ -53,7 +53,7 @@ TEST(Previred, AddsTheEmittedPayslipsUpByInstitution) {
     EXPECT_THAT(
         texts(later.at("rows"), {"/institution"}),
         IsSupersetOf({"Seguro de accidentes: ACHS", "Asignación familiar pagada (la compensa la caja La Araucana)"}));
-    EXPECT_THAT(texts(json::array{later}, {"/total", "/due_date"}), ElementsAre("829333: null"));
+    EXPECT_THAT(texts(json::array{later}, {"/total", "/due_date"}), ElementsAre("830333: null"));
 }
 
 // Each line's cells, by the code that ends its column's header.

@@ -25,7 +25,8 @@ test("a payslip goes from the worker to the book as in the program, and stays as
       allowance_income: 700_000,
     });
     const dates = { start_date: "2026-01-10", end_date: "2026-01-31", active: false };
-    const passing = await hire(call, "11111111-1", "Bruno", { contract: "plazo_fijo", afp: "modelo" }, dates);
+    const apv = { regime: "a", amount_clp: 5000, institution: "AFP Hábitat " } as const;
+    const passing = await hire(call, "11111111-1", "Bruno", { contract: "plazo_fijo", afp: "modelo", apv }, dates);
     const owner = await hire(
       call,
       "22222222-2",

@@ -1,6 +1,6 @@
 // What the month's emitted payslips owe to each institution.
 import { healthLabel } from "../areas/payroll/labels";
-import { groupBy, sumOf } from "../base";
+import { groupBy, normalizeText, sumOf } from "../base";
 import type { PayLine, PayslipView, PreviredKind, PreviredRow, Terms } from "../base/api";
 import { CCAF_NAMES, MUTUAL_NAMES } from "../base/tables";
 import { type Operations, sorted, warning } from "./operation";
@@ -52,7 +52,8 @@ export const previredOperations = {
   previred({ period }) {
     const { previred_due_day } = indicatorsOf(checkedPeriod(period)).indicators;
     const slips = emittedPayslips().filter(slip => slip.period === period);
-    const rows = [...groupBy(slips.flatMap(sharesOf), share => share.institution).values()].map(shares => ({
+    const institutions = groupBy(slips.flatMap(sharesOf), share => normalizeText(share.institution));
+    const rows = [...institutions.values()].map(shares => ({
       ...shares[0]!,
       worker: sumOf(shares, share => share.worker),
       employer: sumOf(shares, share => share.employer),
