@@ -158,7 +158,7 @@ TEST(Lists, AnswerTheSameInStretches) {
              Case{"list_quotes", "count_quotes", R"("query":"")", 9},
              Case{"list_quotes", "count_quotes", R"("query":"cot-1")", 1},
              Case{"list_purchase_orders", "count_purchase_orders", R"("query":"tornillo")", 12},
-             Case{"list_purchases", "purchase_sums", R"("filter":{"query":"tornillo"})", 12},
+             Case{"list_purchases", "purchase_sums", R"("filter":{"query":"tornillo"})", 10},
              Case{"list_purchases", "purchase_sums", R"("filter":{"view":"por_pagar"})", 10},
              Case{"list_purchases", "purchase_sums", R"("filter":{"view":"anuladas"})", 2},
              Case{"list_imports", "count_imports", R"("view":"todas","query":"")", 12},

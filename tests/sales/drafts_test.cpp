@@ -111,9 +111,8 @@ TEST(ListSales, FindsByNumberAndCustomer) {
     EXPECT_THAT(found("{}"), ElementsAre("VEN-000002", "VEN-000001"));
     EXPECT_THAT(found(R"({"query":" rojas "})"), ElementsAre("VEN-000002"));
     EXPECT_THAT(found(R"({"query":"ocasional","view":"borradores"})"), ElementsAre("VEN-000001"));
-    EXPECT_THAT(found(R"({"query":"ven-3"})"), ElementsAre("VEN-000003"));
-    EXPECT_THAT(found(R"({"query":"ven-3","view":"borradores"})"), ElementsAre());
-    EXPECT_THAT(found(R"({"view":"anuladas"})"), ElementsAre("VEN-000003"));
+    EXPECT_THAT(found(R"({"query":"ven-3"})"), ElementsAre());
+    EXPECT_THAT(found(R"({"query":"ven-3","view":"anuladas"})"), ElementsAre("VEN-000003"));
     EXPECT_THAT(found(R"({"view":"pendientes_doc"})"), ElementsAre());
 }
 

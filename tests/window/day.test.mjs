@@ -146,10 +146,6 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented, close
   await window.click("Anular venta");
   await window.shows("Anulada: El cliente se arrepintió (stock devuelto)");
   await window.picture("venta-anulada");
-  await window.click("Vender");
-  await window.until(async () => !(await window.text()).includes("VEN-000002"));
-  await window.type("Buscar", "ven-2");
-  await window.shows("VEN-000002");
   await window.click("Dinero");
   await window.click("Cuentas");
   await window.shows("Total en cuentas activas: $44.958");

@@ -1,5 +1,4 @@
 #include "areas/purchases/purchases.hpp"
-#include "base/text.hpp"
 
 namespace orvane {
 namespace {
@@ -16,13 +15,11 @@ const string select_order =
     ", s.uid, o.net_minor, o.exempt_minor, 0, o.tax_minor, o.total_minor, o.notes, o.void_reason" ORDER_TABLES
     " WHERE o.uid = ?1";
 
-// The purchases of a view that hold what is typed, ?1. A view that the page does not know is the registered documents;
-// a search finds the voided ones too.
+// The purchases of a view that hold what is typed, ?1. A view that the page does not know is the registered documents.
 string such_purchases(const PurchaseFilter& filter) {
-    string sql = PURCHASE_TABLES " WHERE finds(?1, c.number, s.name, c.supplier_doc_number)";
-    if (filter.view == "por_pagar") return sql + " AND c.status = 'registrada' AND c.payment_state <> 'pagada'";
-    if (filter.view == "anuladas") return sql + " AND c.status = 'anulada'";
-    return trim(filter.query.value_or("")).empty() ? sql + " AND c.status = 'registrada'" : sql;
+    string sql = PURCHASE_TABLES " WHERE finds(?1, c.number, s.name, c.supplier_doc_number) AND c.status = ";
+    if (filter.view == "por_pagar") return sql + "'registrada' AND c.payment_state <> 'pagada'";
+    return sql + (filter.view == "anuladas" ? "'anulada'" : "'registrada'");
 }
 
 #define WITH_ORDER_TEXT " WHERE finds(?1, o.number, s.name)"

@@ -19,21 +19,20 @@ vector<LinkedDoc> chain_of(const SaleDetail& sale) {
     return chain;
 }
 
-// The sales of a view, `s`. One that the page does not know is all but the voided ones, which only a search finds.
-string_view sales_of(string_view view, bool searches) {
+// The sales of a view, `s`. One that the page does not know is all but the voided ones.
+string_view sales_of(string_view view) {
     if (view == "por_cobrar") return " FROM counted_sales s WHERE s.payment_state <> 'pagada'";
     if (view == "pendientes_doc")
         return " FROM sales s WHERE s.documentation_state = 'pendiente' AND s.commercial_state <> 'anulada'";
     if (view == "borradores") return " FROM sales s WHERE s.commercial_state IN ('borrador', 'cotizada', 'aceptada')";
     if (view == "anuladas") return " FROM sales s WHERE s.commercial_state = 'anulada'";
-    return searches ? " FROM sales s WHERE true" : " FROM sales s WHERE s.commercial_state <> 'anulada'";
+    return " FROM sales s WHERE s.commercial_state <> 'anulada'";
 }
 
 // Those that hold what is typed, ?1.
 string such_sales(const SaleFilter& filter) {
-    const bool searches = !trim(filter.query.value_or("")).empty();
-    string sql(sales_of(filter.view.value_or(""), searches));
-    if (!searches) return sql + " AND ?1 IS NOT NULL";
+    string sql(sales_of(filter.view.value_or("")));
+    if (trim(filter.query.value_or("")).empty()) return sql + " AND ?1 IS NOT NULL";
     return sql +
            " AND (finds(?1, s.number) OR s.customer_id IN (SELECT id FROM customers WHERE finds(?1, name))"
            "      OR (s.customer_id IS NULL AND finds(?1, 'Cliente ocasional')))";

@@ -167,17 +167,13 @@ const foundOrders = (query: string | null | undefined) =>
     .map(orderRow)
     .filter(row => finds(query, row.number, row.supplier_name));
 
-const VIEWS: Record<string, (row: PurchaseSummary) => boolean> = {
-  por_pagar: row => row.status === "registrada" && row.payment_state !== "pagada",
-  anuladas: row => row.status === "anulada",
-};
-
 const foundPurchases = ({ query, view }: PurchaseFilterInput) =>
   newestFirst(buying.purchases)
     .map(purchaseRow)
     .filter(
       row =>
-        (VIEWS[view ?? ""] ?? (row => !!query?.trim() || row.status === "registrada"))(row) &&
+        row.status === (view === "anuladas" ? "anulada" : "registrada") &&
+        (view !== "por_pagar" || row.payment_state !== "pagada") &&
         finds(query, row.number, row.supplier_name, row.doc_number),
     );
 

@@ -333,7 +333,7 @@ const VIEWS: Record<string, (row: SaleListRow) => boolean> = {
 };
 
 function foundSales({ query, view }: SaleFilterInput) {
-  const shown = VIEWS[view ?? ""] ?? (row => !!query?.trim() || row.commercial_state !== "anulada");
+  const shown = VIEWS[view ?? ""] ?? (row => row.commercial_state !== "anulada");
   return newestFirst(selling.sales)
     .map(saleRow)
     .filter(row => shown(row) && finds(query, row.number, row.customer_name));
