@@ -2,7 +2,7 @@
 
 import { act } from "react";
 import { expect, test } from "vitest";
-import { todayIso } from "../../base";
+import { addDays, todayIso } from "../../base";
 import type { ProductSummary, SaleDetail } from "../../base/api";
 import { fakeBackend } from "../../core/fake";
 import { click, draw, labelled } from "../../ui/testing";
@@ -32,12 +32,16 @@ test.each([
   expect(calls).toMatchObject([["effect_sale", { input: { paid_on } }]]);
 });
 
-test("a sale on credit is due 30 days after its own date, whenever it is noted", async () => {
-  const { calls } = fakeBackend({ effect_sale: () => DRAFT });
-  await draw(<EffectSaleDialog sale={DRAFT} onDone={() => {}} onClose={() => {}} />);
+test.each([
+  ["in 30 days, however old it is", null, addDays(todayIso(), 30)],
+  ["on the day that was agreed", { payment: "credito", credit_days: 15, due_date: "2025-03-25" }, "2025-03-25"],
+])("a sale on credit is due %s", async (_, terms, due_date) => {
+  const sale = { ...DRAFT, terms } as SaleDetail;
+  const { calls } = fakeBackend({ effect_sale: () => sale });
+  await draw(<EffectSaleDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
   await act(async () => labelled("A crédito").click());
   await click("Confirmar venta");
-  expect(calls.at(-1)).toMatchObject(["effect_sale", { input: { mode: "credito", due_date: "2025-04-09" } }]);
+  expect(calls.at(-1)).toMatchObject(["effect_sale", { input: { mode: "credito", due_date } }]);
 });
 
 test("a sale of more than there is says so before it counts", async () => {

@@ -39,9 +39,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const agreedCredit = terms?.payment === "credito";
   const [mode, setMode] = useState<"credito" | "contado">(agreedCredit ? "credito" : "contado");
   const [paid, setPaid] = useState<PaidWith>({ method: paymentMethodLabel(terms) ?? "Efectivo", account: null });
-  const [dueDate, setDueDate] = useState<string | null>(
-    (agreedCredit && terms.due_date) || addDays(sale.issue_date, 30),
-  );
+  const [dueDate, setDueDate] = useState<string | null>((agreedCredit && terms.due_date) || addDays(todayIso(), 30));
   const [chosenDay, setDay] = useState<string | null>();
   const toast = useToast();
   const asAgreed = paid.method === paymentMethodLabel(terms);
