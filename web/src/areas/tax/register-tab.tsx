@@ -31,9 +31,13 @@ const ORIGINS = {
 const isImported = (view: F29View, direction: TaxDirection) =>
   view.sources.some(side => side.direction === direction && side.source === "rcv");
 
-export function RegisterTab(month: Month) {
+interface RegisterTabProps extends Month {
+  direction: TaxDirection;
+  onDirection(direction: TaxDirection): void;
+}
+
+export function RegisterTab({ direction, onDirection, ...month }: RegisterTabProps) {
   const { view, editable } = month;
-  const [direction, setDirection] = useState<TaxDirection>("venta");
   const [adding, setAdding] = useState(false);
   const side = SIDES[direction];
   const docs = useMemo(() => view.docs.filter(doc => doc.direction === direction), [view, direction]);
@@ -45,7 +49,7 @@ export function RegisterTab(month: Month) {
           label="Registro"
           bare
           value={direction}
-          onChange={setDirection}
+          onChange={onDirection}
           options={(["venta", "compra"] as const).map(value => ({ value, label: SIDES[value].title }))}
         />
         {editable && (

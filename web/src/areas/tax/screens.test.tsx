@@ -176,6 +176,15 @@ test("credit notes are subtracted from a month's sum, and the VAT of what is typ
   expect(added()[1]).toMatchObject({ input: { tax_minor: 0 } });
 });
 
+test("the month before shows the same side of the register", async () => {
+  fakeBackend({ f29: ({ period }) => month(period) });
+  await open("periodo=2025-03&tab=registro");
+  await act(async () => labelled("Compras").click());
+  await act(async () => field("Mes anterior").click());
+  expect(location.hash).toContain("periodo=2025-02");
+  expect(document.body.textContent).toContain("No hay documentos de compras en este mes.");
+});
+
 test("a double click on a bin removes one line, and without a tax rate there is no result", async () => {
   steadyHand();
   const extra = [1, 2, 3].map(amount => ({ code: 1426, amount, label: null }));

@@ -1,5 +1,6 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { addMonths, currentMonth, formatMonth, isMonth } from "../../base";
+import type { TaxDirection } from "../../base/api";
 import { call } from "../../core/backend";
 import { useQuery } from "../../core/router";
 import { useSession } from "../../core/session";
@@ -20,6 +21,7 @@ export default function TaxPage() {
   // Until April one is still busy with the year before.
   const year = Number(/^\d{4}$/.test(query.anio ?? "") ? query.anio : addMonths(thisMonth, -4).slice(0, 4));
   const f29 = useLoad(() => call("f29", { period }), [period]);
+  const [direction, setDirection] = useState<TaxDirection>("venta"); // stays from month to month
 
   const ofMonth = (content: (month: Month) => ReactNode) => (
     <>
@@ -42,7 +44,7 @@ export default function TaxPage() {
       value: "registro",
       label: "Compras y ventas del mes",
       count: f29.data?.docs.length,
-      content: () => ofMonth(month => <RegisterTab {...month} />),
+      content: () => ofMonth(month => <RegisterTab {...month} direction={direction} onDirection={setDirection} />),
     },
     { value: "f22", label: "Renta anual (F22)", content: () => <F22Tab year={year} /> },
     { value: "contabilidad", label: "Contabilidad", content: () => <AccountingTab /> },
