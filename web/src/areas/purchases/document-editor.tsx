@@ -114,7 +114,11 @@ function DocumentEditor({ order, earlier, supplier }: Opened) {
       onSave={save}
       side={
         <>
-          <SummaryCard lines={lines} rate_ppm={boleta ? null : rate_ppm} />
+          <SummaryCard
+            lines={lines}
+            rate_ppm={boleta ? null : rate_ppm}
+            hint={!boleta && !!rate_ppm && "El total debe ser el del documento: escribe los costos sin IVA."}
+          />
           <AtOnceCard mayReceive={mayReceive} date={form.date} value={atOnce} onChange={setAtOnce} />
         </>
       }

@@ -165,6 +165,9 @@ function VoidPurchaseDialog({ purchase, onChange, onClose }: PurchaseProps & { o
       Se anulan la deuda y los pagos registrados
       {purchase.received_stock && ", y la mercadería que ingresó con este documento sale del stock"}. Nada se borra.
       Después puedes volver a registrar el documento corregido.
+      {purchase.received_stock &&
+        " Si el costo estaba mal y ya vendiste de esta mercadería, anula antes esas ventas; " +
+          "al final anótalas de nuevo, con su fecha y su documento."}
     </ReasonToVoid>
   );
 }

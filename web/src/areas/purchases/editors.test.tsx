@@ -106,8 +106,10 @@ test("a boleta's prices are typed as printed, with their VAT, and an invoice tak
   await addFreeLine("harina");
   await settle();
   expect(document.body.textContent).toContain("Escribe los precios tal como salen impresos");
+  expect(document.body.textContent).not.toContain("escribe los costos sin IVA");
   await click("Registrar documento");
   await choose("Factura");
+  expect(document.body.textContent).toContain("escribe los costos sin IVA");
   await click("Registrar documento");
   expect(written().map(([, { input }]) => input.lines)).toMatchObject([
     [

@@ -169,12 +169,20 @@ export function LinesCard({ lines, setLines, supplierUid, rate_ppm, boleta = fal
   );
 }
 
-export function SummaryCard({ lines, rate_ppm }: { lines: readonly Line[]; rate_ppm: number | null }) {
+interface SummaryCardProps {
+  lines: readonly Line[];
+  rate_ppm: number | null;
+  /** Below the total. */
+  hint?: ReactNode;
+}
+
+export function SummaryCard({ lines, rate_ppm, hint }: SummaryCardProps) {
   const units = sumOf(lines, line => line.qty_milli);
 
   return (
     <Card title="Resumen">
       <TypedTotals totals={documentTotals(lines, rate_ppm)} rate_ppm={rate_ppm} taxLabel="IVA crédito" />
+      {hint && <p className="small muted purchase-below">{hint}</p>}
       {lines.length > 0 && (
         <p className="small muted purchase-below">
           {counted(lines.length, "línea", "líneas")} · {unitsText(units)}

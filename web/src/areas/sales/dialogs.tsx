@@ -218,7 +218,7 @@ export function VoidSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
       {isEffected(sale) && "Se devolverá el stock y la venta dejará de contar en tus números. "}
       {sale.payments.length > 0 && `De tus cuentas sale lo cobrado: ${paidInto(sale)}. `}
       La venta no se borra: queda anulada, con su motivo, en la auditoría.
-      {documented && " Recuerda anular también el documento tributario en el sistema oficial, si corresponde."}
+      {documented && " En el sistema oficial, anula su documento tributario solo si la venta no se hizo."}
     </ReasonToVoid>
   );
 }

@@ -1,5 +1,5 @@
 import { type ComponentProps, useMemo, useRef, useState } from "react";
-import { documentTotals, formatMoney, lineAmounts, proposedDate } from "../../base";
+import { documentTotals, formatMoney, formatQty, lineAmounts, proposedDate } from "../../base";
 import type { CustomerSummary, ProductSummary, Receiver } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
@@ -47,7 +47,7 @@ const TEXTS: Record<Kind, { title: string; subtitle: string }> = {
 };
 
 /** Prices are written without VAT; under each stands what the customer pays. */
-const columnsFor = (rate_ppm: number | null, products: Products): LineColumn<Line>[] => [
+const columnsFor = (rate_ppm: number | null, products: Products, again: Line | null): LineColumn<Line>[] => [
   {
     kind: "text",
     field: "description",
@@ -64,7 +64,12 @@ const columnsFor = (rate_ppm: number | null, products: Products): LineColumn<Lin
     width: "5rem",
     wrong: line => line.qty_milli <= 0,
     finishes: true,
-    hint: line => <StockHint line={line} products={products} />,
+    hint: line => (
+      <>
+        {again?.key === line.key && <div>Había {formatQty(again.qty_milli)}</div>}
+        <StockHint line={line} products={products} />
+      </>
+    ),
   },
   {
     kind: "money",
@@ -91,6 +96,8 @@ function Editor({ kind, uid, number, draft: start, business, promotions: all, pr
   const promotions = promotionsOn(typed.issue_date, all);
   const draft = { ...typed, lines: followPromotions(promotions, typed.lines, typed.customer) };
   const [keepReceiver, setKeepReceiver] = useState(false);
+  // The line whose product was just picked once more, as it was: what is typed now takes the place of its quantity.
+  const [again, setAgain] = useState<Line | null>(null);
   const adder = useRef<HTMLInputElement>(null);
   const lines = useRef<LineEditorHandle>(null);
   const toast = useToast();
@@ -99,7 +106,7 @@ function Editor({ kind, uid, number, draft: start, business, promotions: all, pr
   const quote = kind === "COT";
   const { customer } = draft;
   const rate_ppm = business?.tax_enabled ? business.tax_rate_ppm : null;
-  const columns = useMemo(() => columnsFor(rate_ppm, products), [rate_ppm, products]);
+  const columns = useMemo(() => columnsFor(rate_ppm, products, again), [rate_ppm, products, again]);
   const totals = documentTotals(draft.lines, rate_ppm);
 
   // Whoever has said for whom goes on to what.
@@ -111,6 +118,7 @@ function Editor({ kind, uid, number, draft: start, business, promotions: all, pr
     if (product) products.set(product.uid, product);
     const { line, lines: next } = withPicked(draft.lines, product, text, product?.price_minor ?? 0);
     change({ lines: next });
+    setAgain(draft.lines.find(old => old.key === line.key) ?? null);
     lines.current?.focus(line.key, "qty_milli");
   };
 
