@@ -146,17 +146,20 @@ test("a barcode reader sells whatever has the focus, and elsewhere it writes and
   await window.until(async () => (await focused(window)) === "Agregar producto o servicio");
   read(DRILL, HAMMER, DRILL);
   await sells(2, 1);
+  for (const delay of [45, 100]) hand("type", "--delay", delay, `${DRILL}\r`); // slow readers, into a quantity
+  await sells(4, 1);
+  await window.shows("Había 3");
   read("7809999999994", HAMMER);
   await window.shows("No hay ningún producto con el código 7809999999994.");
-  await sells(2, 2);
+  await sells(4, 2);
   hand("type", "--delay", 60, "7\r");
-  await sells(2, 7);
+  await sells(4, 7);
   const others = ".document-head input, textarea, .frame-page header button";
   const before = await values(others);
   for (const place of before.keys()) {
     await window.run((all, place) => document.querySelectorAll(all)[place].focus(), others, place);
     read(DRILL);
-    await sells(3 + place, 7);
+    await sells(5 + place, 7);
   }
   assert.deepEqual(await values(others), before);
   hand("type", "--delay", 120, "9");

@@ -41,7 +41,10 @@ function readCode(event: KeyboardEvent) {
   if (key === "Shift" || !event.isTrusted) return; // what is played back was read before
   const gap = timeStamp - burst.at;
   const follows = !repeat && gap < PAUSE_MS;
-  if (follows && key === "Enter" && burst.quick * 2 > burst.text.length && CODE.test(codeOf(burst))) {
+  const quick = burst.quick * 2 > burst.text.length && CODE.test(codeOf(burst));
+  // A slow reader is no quicker than a hand, but nobody types such a quantity.
+  const slow = isField(target) && target.dataset.holds === "quantity" && USUAL_CODE.test(codeOf(burst));
+  if (follows && key === "Enter" && (quick || slow)) {
     swallow(event);
     return endCode();
   }

@@ -261,7 +261,7 @@ export const SignedPercentField = (props: NumberFieldProps) => (
 );
 
 /** A quantity in thousandths. */
-export const QtyField = (props: NumberFieldProps) => <NumberField notation={QTY} {...props} />;
+export const QtyField = (props: NumberFieldProps) => <NumberField notation={QTY} data-holds="quantity" {...props} />;
 
 /** A share in parts per million, typed as a percentage. A rate that the law gives is `exact`: 0,125 is not 0,13. */
 export const PercentField = ({ exact, ...props }: NumberFieldProps & { exact?: boolean }) => (
