@@ -71,10 +71,6 @@ optional<uint32_t> sii_type_of(string_view kind, int64_t tax, int64_t exempt) {
 
 bool is_exempt_type(uint32_t sii_type) { return std::ranges::count(exempt_types, sii_type) > 0; }
 
-bool hides_vat(string_view kind, int64_t tax) {
-    return tax > 0 && is_exempt_type(sii_type_of(kind, tax, 0).value_or(0));
-}
-
 // No view joins tables, so each may stand anywhere in a query, also behind a LEFT JOIN, and finds its table's indexes.
 void define_words(Database& db) {
     define_test<is_boleta>(db, "is_boleta");

@@ -13,7 +13,6 @@ optional<uint32_t> sii_type_of(string_view kind, int64_t tax, int64_t exempt);
 
 // Documents of these types bear no VAT, and the monthly form asks for none.
 bool is_exempt_type(uint32_t sii_type);
-bool hides_vat(string_view kind, int64_t tax);  // noted under such a kind, this VAT would be lost
 
 // Accounts of these names stand for money that has left the business. Its users are told to name them so, since private
 // withdrawals, wages, taxes and the price of imported goods have no payment of their own. In SQL it is

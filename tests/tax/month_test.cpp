@@ -326,26 +326,17 @@ TEST(F29, ASaleWithoutDocumentCanStillBeGivenOne) {
     EXPECT_THAT(documents(shop.f29()), ElementsAre("orvane venta 33 190 VEN-000001"));
 }
 
-TEST(F29, NoVatIsLostUnderAnExemptDocument) {
+TEST(F29, TellsOfVatUnderAnExemptDocument) {
     Taxpayer shop;
-    string sale = shop.document(shop.sell(1000), "Factura");
-    EXPECT_THAT(shop.refused("mark_documented",
-                             fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"Factura exenta"}}}})", sale)),
-                HasSubstr("elige «Factura» o «Boleta»"));
-    EXPECT_THAT(
-        shop.refused("register_purchase",
-                     fmt::format(R"({{"input":{{"supplier_uid":"{}","issue_date":"2025-03-05","receive_stock":false,)"
-                                 R"("doc_kind":"Factura exenta","lines":[{{"description":"Madera","qty_milli":1000,)"
-                                 R"("unit_cost_minor":100,"taxable":true}}]}}}})",
-                                 shop.supplier)),
-        HasSubstr("desmarca el IVA"));
-
-    // One that was noted so before.
-    const auto told = Contains(StartsWith("aviso 1 documento(s) exento(s) con IVA por $190")).Times(1);
-    shop.make_up("UPDATE external_doc_refs SET doc_kind = 'Factura exenta'");
-    EXPECT_THAT(checks(shop.f29()), told);
+    string sale = shop.document(shop.sell(1000), "Factura exenta");
+    shop.buy(100, "Factura afecta y exenta");
+    shop.call("add_tax_document",
+              shop.march(R"("input":{"direction":"compra","sii_type":34,"folio":"5","net_minor":10,"tax_minor":2})"));
+    EXPECT_THAT(checks(shop.f29()),
+                Contains("aviso 3 documento(s) exento(s) con IVA por $211, que no entra al borrador:"
+                         " corrige su tipo (5, VEN-000001, COM-000001)."));
     shop.document(sale, "Boleta");
-    EXPECT_THAT(checks(shop.f29()), Not(told));
+    EXPECT_THAT(checks(shop.f29()), Contains(StartsWith("aviso 2 documento(s) exento(s) con IVA por $21,")));
 }
 
 TEST(F29, WhatIsTypedIsChecked) {
@@ -377,7 +368,6 @@ TEST(F29, WhatIsTypedIsChecked) {
              {"add_tax_document", document(R"(33,"tax_minor":-1000000000001)"), "Revisa la cantidad y los montos"},
              {"add_tax_document", document(R"(61,"net_minor":-100000,"tax_minor":-19000)"),
               "Escribe los montos de la nota de crédito sin signo menos"},
-             {"add_tax_document", document(R"(34,"tax_minor":190)"), "Un documento exento no lleva IVA"},
              {"add_tax_document", document(R"(33,"issue_date":" ")"), "La fecha no es una fecha válida"}})
         EXPECT_THAT(shop.refused(command, args), StartsWith(message)) << args;
 }

@@ -5,7 +5,6 @@
 #include "base/date.hpp"
 #include "base/money.hpp"
 #include "base/text.hpp"
-#include "store/words.hpp"
 
 namespace orvane {
 namespace {
@@ -41,8 +40,6 @@ CheckedPurchase check(Change& change, const PurchaseInput& input) {
                             : add_days(document.issue_date, int(document.supplier.payment_terms_days));
     if (document.due_date < document.issue_date) refuse("el vencimiento no puede ser anterior al documento");
     document.priced = price_buy_lines(change, input.lines);
-    if (hides_vat(document.doc_kind.value_or(""), document.priced.totals.tax_minor))
-        refuse("un documento exento no lleva IVA: desmarca el IVA de sus líneas o elige «Factura»");
     // A document without kind or number cannot be told from another one.
     if (change.value<bool>("SELECT EXISTS (SELECT 1 FROM purchases"
                            " WHERE supplier_id = ?1 AND supplier_doc_kind = ?2 AND supplier_doc_number = ?3)",

@@ -43,7 +43,7 @@ string such_sales(const SaleFilter& filter) {
 Sale sale_by_uid(const View& view, const string& uid) {
     auto sale = view.row<Sale>(
         "SELECT id, uid, doc_type, number, customer_id, warehouse_id, issue_date, commercial_state, payment_state,"
-        " documentation_state, tax_minor, total_minor, paid_minor, terms_json FROM sales WHERE uid = ?1",
+        " documentation_state, total_minor, paid_minor, terms_json FROM sales WHERE uid = ?1",
         uid);
     return found(sale, "esa venta");
 }

@@ -1,7 +1,6 @@
 #include "areas/sales/sales.hpp"
 #include "base/date.hpp"
 #include "base/text.hpp"
-#include "store/words.hpp"
 
 namespace orvane {
 namespace {
@@ -31,8 +30,6 @@ void close_when_done(Change& change, int64_t sale_id) {
 SaleDetail mark_documented(Change& change, const string& uid, const ExternalRefInput& reference) {
     Sale sale = sale_to_document(change, uid);
     auto doc_kind = optional_text(reference.doc_kind, 60, "el tipo de documento");
-    if (hides_vat(doc_kind.value_or(""), sale.tax_minor))
-        refuse("esta venta tiene IVA y un documento exento no lo lleva: elige «Factura» o «Boleta»");
     auto number = optional_text(reference.external_number, 40, "el número");
     auto issue_date = optional_date("la fecha del documento", reference.issue_date);
     auto observation = optional_text(reference.observation, 500, "la observación");

@@ -14,10 +14,10 @@ struct Sale {
     CommercialState commercial_state;
     PaymentState payment_state;
     DocumentationState documentation_state;
-    int64_t tax_minor, total_minor, paid_minor;
+    int64_t total_minor, paid_minor;
     optional<string> terms_json;
     RECORD(id, uid, doc_type, number, customer_id, warehouse_id, issue_date, commercial_state, payment_state,
-           documentation_state, tax_minor, total_minor, paid_minor, terms_json)
+           documentation_state, total_minor, paid_minor, terms_json)
 
     bool open() const { return commercial_state <= CommercialState::aceptada; }  // still a draft
     bool effected() const {

@@ -3,7 +3,6 @@
 #include "base/date.hpp"
 #include "base/month.hpp"
 #include "base/text.hpp"
-#include "store/words.hpp"
 
 namespace orvane {
 namespace {
@@ -82,8 +81,6 @@ F29View add_tax_document(Change& change, const string& month, const TaxDocInput&
     if (std::ranges::count(f29_form().credit_notes, input.sii_type) &&
         std::min({input.exempt_minor, input.net_minor, input.tax_minor}) < 0)
         refuse("escribe los montos de la nota de crédito sin signo menos: el F29 ya los resta");
-    if (is_exempt_type(input.sii_type) && input.tax_minor != 0)
-        refuse("un documento exento no lleva IVA: deja el IVA en $0 o elige otro tipo");
     auto issue_date = optional_date("la fecha", input.issue_date);
     auto folio = optional_text(input.folio, 20, "el folio");
     auto rut = optional_text(input.counterpart_rut, 12, "el RUT");

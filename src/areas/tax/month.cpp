@@ -54,13 +54,13 @@ F29Source source_of(const View& view, const string& period, TaxDirection directi
     return imported.value_or(F29Source{direction});
 }
 
-// Sales and purchases that were noted before this was refused.
+// The form asks for no VAT of such documents, so it would be lost in silence.
 void check_exempt(F29View& month) {
     vector<string> numbers;
     Wide tax = 0;
-    for (auto& [origin, id, folio, date, counterpart, doc, reference] : month.docs)
-        if (origin == TaxOrigin::orvane && doc.tax_minor > 0 && is_exempt_type(doc.sii_type))
-            numbers.push_back(reference.value_or("")), tax += doc.tax_minor;
+    for (auto& line : month.docs)
+        if (line.doc.tax_minor > 0 && is_exempt_type(line.doc.sii_type))
+            numbers.push_back(line.reference.value_or(line.folio.value_or("s/n"))), tax += line.doc.tax_minor;
     if (!numbers.empty())
         month.checks.push_back({nullopt, aviso,
                                 fmt::format("{} documento(s) exento(s) con IVA por {}, que no entra al borrador:"

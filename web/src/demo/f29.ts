@@ -87,6 +87,7 @@ function documentsOf(period: string) {
       month,
       taxes.documents.map(one => one.doc),
     );
+  checkExempt(month);
   if (ownSales || ownPurchases)
     month.checks.push({
       code: null,
@@ -96,6 +97,16 @@ function documentsOf(period: string) {
         "importa el Registro de Compras y Ventas del mes.",
     });
   return month;
+}
+
+/** The form asks for no VAT of such documents, so it would be lost in silence. */
+function checkExempt({ docs, checks }: Pick<F29View, "docs" | "checks">) {
+  const exempt = docs.filter(doc => doc.tax_minor > 0 && isExemptType(doc.sii_type));
+  if (exempt.length === 0) return;
+  const names = exempt.map(doc => doc.reference ?? doc.folio ?? "s/n").join(", ");
+  const tax = formatPesos(sumOf(exempt, doc => doc.tax_minor));
+  const text = `${exempt.length} documento(s) exento(s) con IVA por ${tax}, que no entra al borrador: corrige su tipo`;
+  checks.push(warning(`${text} (${names}).`));
 }
 
 /** The single tax withheld from the payslips paid in the month goes to code 48, unless the user typed his own. */
@@ -291,8 +302,6 @@ export const f29Operations = {
       refuse("Revisa la cantidad y los montos.", "monto");
     if (F29_FORM.credit_notes.includes(sii_type) && Math.min(exempt_minor, net_minor, tax_minor) < 0)
       refuse("Escribe los montos de la nota de crédito sin signo menos: el F29 ya los resta.", "monto");
-    if (isExemptType(sii_type) && tax_minor !== 0)
-      refuse("Un documento exento no lleva IVA: deja el IVA en $0 o elige otro tipo.", "monto");
     const doc = taxDocument(directionOf(input.direction), sii_type, {
       origin: "manual",
       folio: text(input.folio),

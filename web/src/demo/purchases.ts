@@ -1,4 +1,4 @@
-import { hidesVat, isBoleta } from "../areas/documents/kinds";
+import { isBoleta } from "../areas/documents/kinds";
 import { addDays, joined, sumOf } from "../base";
 import type {
   PurchaseDetail,
@@ -131,8 +131,6 @@ function checkPurchase(input: PurchaseInput) {
   if (order && !isIssued(order)) refuse("La orden de compra no está emitida.", "orden");
   if (order && input.receive_stock) refuse("La mercadería de una orden de compra se recibe desde la orden.", "orden");
   const [doc_kind, doc_number] = [text(input.doc_kind), text(input.doc_number)];
-  if (hidesVat(doc_kind, priced.totals.tax_minor))
-    refuse("Un documento exento no lleva IVA: desmarca el IVA de sus líneas o elige «Factura».", "documento");
   const same = (one: Purchase) =>
     one.supplier_uid === supplier.uid && one.doc_kind === doc_kind && one.doc_number === doc_number;
   if (doc_kind && doc_number && buying.purchases.some(same))

@@ -1,4 +1,3 @@
-import { hidesVat } from "../areas/documents/kinds";
 import { addDays, formatQty, joined, mulDiv, sumOf } from "../base";
 import type {
   DispatchRow,
@@ -460,8 +459,6 @@ export const saleOperations = {
   }),
   mark_documented: change("venta.documentar", ({ uid, reference }) => {
     const sale = saleToDocument(uid);
-    if (hidesVat(text(reference.doc_kind), sale.totals.tax_minor))
-      refuse("Esta venta tiene IVA y un documento exento no lo lleva: elige «Factura» o «Boleta».", "documento");
     const ref = { ...texts(reference, ["doc_kind", "external_number", "issue_date", "observation"]), marked_at: now() };
     Object.assign(sale, { documentation_state: "documentada", external_ref: ref });
     tell(sale, joined(" Nº ", joined(" · ", "Marcada como documentada", ref.doc_kind), ref.external_number));

@@ -25,7 +25,7 @@ async function buy(call: Call) {
     await call("register_purchase", { input: { ...document, lines, receive_stock: false, paid_method: "Efectivo" } });
   }
   const exempt = { supplier_uid, issue_date: "2026-01-09", doc_kind: "Factura exenta", lines, receive_stock: false };
-  await refused(call("register_purchase", { input: exempt }));
+  await call("register_purchase", { input: exempt });
   const spent = { date: "2026-01-05", description: "Gasto", total_minor: 119_000, paid_method: "Efectivo" };
   for (const category_id of [1, 7, 8, 13, 15])
     await call("register_expense", { input: { ...spent, category_id, tax_included: category_id === 15 } });
@@ -62,8 +62,8 @@ test("a month is drafted from own records and from a register, declared, and car
   expectAlike(async call => {
     await sell(call, "2025-12-30", "Factura");
     const declared = await sell(call, "2026-01-10", "Boleta");
-    const uid = await sell(call, "2026-01-11");
-    await refused(call("mark_documented", { uid, reference: { doc_kind: "Factura exenta" } }));
+    await sell(call, "2026-01-11");
+    await sell(call, "2026-01-11", "Factura exenta");
     await sell(call, "2026-01-11", "Guía de despacho");
     await call("void_sale", { uid: await sell(call, "2026-01-12", "Factura"), reason: "Error" });
     await buy(call);

@@ -19,9 +19,5 @@ export function siiTypeOf(kind: string | null, of: { tax_minor: number; exempt_m
 /** Documents of these types bear no VAT, and the monthly form asks for none. */
 export const isExemptType = (sii_type: number) => EXEMPT_TYPES.includes(sii_type);
 
-/** Whether this VAT would be lost, noted under such a kind. */
-export const hidesVat = (kind: string | null, tax_minor: number) =>
-  tax_minor > 0 && isExemptType(siiTypeOf(kind, { tax_minor, exempt_minor: 0 }) ?? 0);
-
 /** Its VAT is no credit but part of the price. */
 export const isBoleta = (kind: string | null) => siiTypeOf(kind, { tax_minor: 1, exempt_minor: 0 }) === 39;

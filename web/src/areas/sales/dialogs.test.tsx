@@ -8,14 +8,12 @@ import { fakeBackend } from "../../core/fake";
 import { click, draw, labelled } from "../../ui/testing";
 import { EffectSaleDialog, MarkDocumentedDialog, VoidSaleDialog } from "./dialogs";
 
-test("an old sale is documented on its own day, and stays in that month's return with its VAT", async () => {
-  const external_ref = { doc_kind: "Factura exenta", issue_date: "2025-03-10" };
-  const sale = { uid: "v1", number: "VEN-000001", external_ref, totals: { tax_minor: 190 } } as SaleDetail;
+test("an old sale is documented on its own day, and stays in that month's return", async () => {
+  const sale = { uid: "v1", number: "VEN-000001", issue_date: "2025-03-10" } as SaleDetail;
   const { calls } = fakeBackend({ mark_documented: () => sale });
   await draw(<MarkDocumentedDialog sale={sale} onDone={() => {}} onClose={() => {}} />);
   await click("Guardar");
-  const reference = { doc_kind: "Boleta", issue_date: "2025-03-10" };
-  expect(calls).toMatchObject([["mark_documented", { reference }]]);
+  expect(calls).toMatchObject([["mark_documented", { reference: { issue_date: "2025-03-10" } }]]);
 });
 
 const DRAFT = { issue_date: "2025-03-10", timeline: [], terms: null, lines: [] } as unknown as SaleDetail;

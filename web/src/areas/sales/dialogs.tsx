@@ -14,7 +14,7 @@ import {
   useToast,
 } from "../../ui";
 import { ReasonToVoid } from "../business/reason-to-void";
-import { hidesVat, TAX_DOCUMENT_KINDS } from "../documents/kinds";
+import { TAX_DOCUMENT_KINDS } from "../documents/kinds";
 import { PaymentDialog } from "../money/payment-dialog";
 import { type PaidWith, PaymentFields } from "../money/payment-fields";
 import { balanceOf, isEffected } from "./badges";
@@ -139,8 +139,7 @@ export const RegisterPaymentDialog = ({ sale, onDone, onClose }: SaleDialogProps
 /** Also corrects what was noted before. */
 export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps) {
   const noted = sale.external_ref;
-  const fits = (kind: string) => !hidesVat(kind, sale.totals.tax_minor);
-  const [chosen, setKind] = useState(noted?.doc_kind && fits(noted.doc_kind) ? noted.doc_kind : null);
+  const [chosen, setKind] = useState(noted?.doc_kind);
   const [number, setNumber] = useState(noted?.external_number ?? "");
   const [date, setDate] = useState<string | null>(noted ? noted.issue_date : sale.issue_date);
   const [observation, setObservation] = useState(noted?.observation ?? "");
@@ -166,12 +165,7 @@ export function MarkDocumentedDialog({ sale, onDone, onClose }: SaleDialogProps)
         solo guarda esta referencia: no emite, no envía nada y no se conecta con ningún sistema tributario.
       </Notice>
       <div className="columns">
-        <SelectField
-          label="Tipo de documento"
-          options={TAX_DOCUMENT_KINDS.filter(fits)}
-          value={kind}
-          onChange={setKind}
-        />
+        <SelectField label="Tipo de documento" options={TAX_DOCUMENT_KINDS} value={kind} onChange={setKind} />
         <TextField
           label="Número o folio externo"
           optional
