@@ -34,21 +34,10 @@ TEST(F29, ASaleEntersInTheMonthOfItsDocumentAndTheRestIsTold) {
     EXPECT_THAT(checks(march),
                 ElementsAre(StartsWith("aviso 1 venta(s) del mes por $8.330 siguen sin documentar"),
                             StartsWith("aviso 1 venta(s) del mes por $4.760 tienen solo guía de despacho"),
-                            StartsWith("aviso 1 venta(s) documentada(s) por $5.950 se anularon y quedaron"),
+                            "aviso 1 venta(s) documentada(s) se anularon:"
+                            " si emitiste la factura o boleta, regístrala con su nota de crédito.",
                             StartsWith("aviso 1 venta(s) del mes con IVA por $9.520"), own_data));
     EXPECT_THAT(documents(shop.f29("2025-02")), ElementsAre("orvane venta 33 570 VEN-000003"));
-
-    // The voided one comes back with both its documents, or not at all.
-    auto type_in = [&](int type) {
-        return shop.call("add_tax_document",
-                         shop.march(fmt::format(R"("input":{{"direction":"venta","sii_type":{},"net_minor":5000,)"
-                                                R"("tax_minor":950}})",
-                                                type)));
-    };
-    EXPECT_THAT(checks(type_in(61)), Contains(HasSubstr("se anularon y agregaste solo su nota de crédito")));
-    march = type_in(33);
-    EXPECT_THAT(checks(march), Not(Contains(HasSubstr("se anularon"))));
-    EXPECT_EQ(at(march, "/result/codes/538"), "570");
 }
 
 TEST(F29, PurchasesAndExpensesGiveTheirCredit) {
@@ -232,16 +221,6 @@ TEST(F29, ADeclaredMonthIsLockedAndHandsOnItsRemnant) {
     EXPECT_EQ(at(april, "/result/codes/504"), "551");
     EXPECT_THAT(listed(april.at("periods"), {"period", "status", "declared_91"}),
                 ElementsAre("2025-04 borrador null", "2025-03 declarado 4"));
-
-    // A sale of the declared month is voided: its credit note belongs to the month that is open.
-    const auto lacks_credit_note =
-        Contains(HasSubstr("Anulaste VEN-000001, que ya declaraste en el F29 de marzo 2025"));
-    EXPECT_THAT(checks(april), Not(lacks_credit_note));
-    shop.annul(shop.value<string>("SELECT uid FROM sales"));
-    EXPECT_THAT(checks(shop.f29("2025-04")), lacks_credit_note);
-    EXPECT_THAT(checks(shop.f29("2025-05")), Not(lacks_credit_note));
-    string note = R"("input":{"direction":"venta","sii_type":61,"net_minor":1000,"tax_minor":190})";
-    EXPECT_THAT(checks(shop.call("add_tax_document", shop.of_month("2025-04", note))), Not(lacks_credit_note));
 
     march = shop.call("reopen_f29", shop.march(R"("reason":" rectifiqué ")"));
     EXPECT_EQ(shop.value<string>("SELECT reason FROM audit_log ORDER BY id DESC"), "rectifiqué");

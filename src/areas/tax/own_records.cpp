@@ -61,27 +61,6 @@ void check(F29View& month, NoteSeverity severity, fmt::format_string<Args...> te
     month.checks.emplace_back(nullopt, severity, fmt::format(text, std::forward<Args>(args)...));
 }
 
-// What the user typed in of voided sales. They are no longer in the draft, and need either both their documents or
-// none.
-struct TypedDocuments {
-    vector<F29Doc> docs = {};
-
-    explicit TypedDocuments(const F29View& month) {
-        for (auto& line : month.docs)
-            if (line.origin == TaxOrigin::manual && line.doc.direction == venta) docs.push_back(line.doc);
-    }
-    bool take(const OwnDocument& sale, bool credit_note) {
-        auto found = std::ranges::find_if(docs, [&](auto& doc) {
-            return doc.tax_minor == sale.pesos(sale.tax_minor) &&
-                   doc.exempt_minor + doc.net_minor + doc.tax_minor == sale.pesos(sale.total_minor) &&
-                   (std::ranges::count(f29_form().credit_notes, doc.sii_type) > 0) == credit_note;
-        });
-        if (found == docs.end()) return false;
-        docs.erase(found);
-        return true;
-    }
-};
-
 // None for a dispatch guide, and for what cannot be had in pesos.
 optional<F29DocView> line_of(F29View& month, const OwnDocument& own, TaxDirection direction, bool returned = false) {
     auto exempt = own.pesos(own.exempt_minor), net = own.pesos(own.net_minor), tax = own.pesos(own.tax_minor);
@@ -101,34 +80,19 @@ optional<F29DocView> line_of(F29View& month, const OwnDocument& own, TaxDirectio
                       .reference = own.number};
 }
 
-// A sale belongs to the day of its tax document, and while that has none, to its own.
-constexpr const char* select_sales =
-    "SELECT s.number, x.doc_kind, x.external_number, coalesce(x.issue_date, s.issue_date) AS day,"
-    " coalesce(c.name, c.rut), s.currency_code, s.rate_e6, s.exempt_minor, s.net_minor, s.tax_minor, s.total_minor,"
-    " s.doc_type = 'DEV', s.commercial_state = 'anulada', s.documentation_state"
-    " FROM sales s LEFT JOIN external_doc_refs x ON x.sale_id = s.id LEFT JOIN customers c ON c.id = s.customer_id"
-    " WHERE {} ORDER BY day, s.number";
-
+// A sale belongs to the month of its tax document, and while that has no date, to its own.
 vector<OwnSale> sales_of(const View& view, const string& period) {
     auto [first, last] = period_bounds(period);
     return view.rows<OwnSale>(
-        fmt::format(fmt::runtime(select_sales),
-                    "s.id IN (SELECT id FROM sales WHERE issue_date BETWEEN ?1 AND ?2"
-                    "  UNION ALL SELECT sale_id FROM external_doc_refs WHERE issue_date BETWEEN ?1 AND ?2)"
-                    " AND s.commercial_state IN ('efectuada', 'cerrada', 'anulada') AND day BETWEEN ?1 AND ?2"),
+        "SELECT s.number, x.doc_kind, x.external_number, coalesce(x.issue_date, s.issue_date) AS day,"
+        " coalesce(c.name, c.rut), s.currency_code, s.rate_e6, s.exempt_minor, s.net_minor, s.tax_minor, s.total_minor,"
+        " s.doc_type = 'DEV', s.commercial_state = 'anulada', s.documentation_state"
+        " FROM sales s LEFT JOIN external_doc_refs x ON x.sale_id = s.id LEFT JOIN customers c ON c.id = s.customer_id"
+        " WHERE s.id IN (SELECT id FROM sales WHERE issue_date BETWEEN ?1 AND ?2"
+        "  UNION ALL SELECT sale_id FROM external_doc_refs WHERE issue_date BETWEEN ?1 AND ?2)"
+        " AND s.commercial_state IN ('efectuada', 'cerrada', 'anulada') AND day BETWEEN ?1 AND ?2"
+        " ORDER BY day, s.number",
         first, last);
-}
-
-// Voided in this month, when an earlier one had been declared with them.
-vector<OwnSale> declared_sales_voided_in(const View& view, const string& period) {
-    auto [first, last] = period_bounds(period);
-    return view.rows<OwnSale>(
-        fmt::format(fmt::runtime(select_sales),
-                    "s.commercial_state = 'anulada' AND s.documentation_state = 'documentada'"
-                    " AND date(s.updated_at, 'localtime') BETWEEN ?1 AND ?2 AND substr(day, 1, 7) IN"
-                    " (SELECT period FROM f29_periods WHERE status = 'declarado' AND period < ?3"
-                    "  AND declared_at <= s.updated_at)"),
-        first, last, period);
 }
 
 void check_undocumented(F29View& month, const Tally& pending, string_view advice) {
@@ -245,17 +209,11 @@ bool has_declaration(const View& view, const F29View& month, const F29DocView& o
 }  // namespace
 
 void add_own_sales(const View& view, F29View& month) {
-    Tally pending, only_guide, voided, lacks_credit_note, lacks_document, without_document;
-    TypedDocuments typed(month);
-    auto to_credit = declared_sales_voided_in(view, month.period);
-    std::erase_if(to_credit, [&](auto& sale) { return !sale.document.has_type() || typed.take(sale.document, true); });
+    Tally pending, only_guide, voided, without_document;
     for (auto& sale : sales_of(view, month.period)) {
         bool documented = sale.documentation == "documentada";
         if (sale.voided) {
-            if (!documented || !sale.document.has_type()) continue;
-            bool has_document = typed.take(sale.document, false), has_credit_note = typed.take(sale.document, true);
-            if (has_document && has_credit_note) continue;
-            (has_document ? lacks_credit_note : has_credit_note ? lacks_document : voided).add(sale.document);
+            if (documented) voided.add(sale.document);
         } else if (documented && !sale.document.has_type()) {
             only_guide.add(sale.document);
         } else if (documented) {
@@ -272,27 +230,11 @@ void add_own_sales(const View& view, F29View& month) {
               "{} venta(s) del mes por {} tienen solo guía de despacho:"
               " no entran al borrador hasta que anotes su factura o boleta.",
               only_guide.count, only_guide.pesos());
-    for (auto& [sale, returned, is_voided, documentation] : to_credit)
+    if (voided.count > 0)
         check(month, aviso,
-              "Anulaste {}, que ya declaraste en el F29 de {}: agrega a mano su nota de crédito (tipo 61, con {} de"
-              " IVA) en el F29 del mes en que la emitas.",
-              sale.number, month_name(period_of(sale.date)), format_pesos(sale.pesos(sale.tax_minor).value_or(0)));
-    auto tell_voided = [&](const Tally& sales, string_view advice) {
-        if (sales.count > 0)
-            check(month, aviso, "{} venta(s) documentada(s) por {} se anularon{}", sales.count, sales.pesos(), advice);
-    };
-    tell_voided(voided,
-                month.declared
-                    ? ". Si el F29 que declaraste las incluía, su nota de crédito va en el F29 del mes en que"
-                      " la emitas: agrégala ahí."
-                    : " y quedaron fuera del borrador: su factura o boleta y su nota de crédito se compensan."
-                      " No agregues ninguna, o agrega las dos, cada una en su mes. Con una sola, tu IVA queda mal.");
-    tell_voided(lacks_document,
-                " y agregaste solo su nota de crédito: tu IVA baja de más."
-                " Agrega también su factura o boleta, o quita la nota.");
-    tell_voided(lacks_credit_note,
-                " y agregaste solo su factura o boleta:"
-                " agrega también su nota de crédito, en el mes en que la emitas.");
+              "{} venta(s) documentada(s) se anularon:"
+              " si emitiste la factura o boleta, regístrala con su nota de crédito.",
+              voided.count);
     if (without_document.count > 0)
         check(month, aviso,
               "{} venta(s) del mes con IVA por {} tienen su documentación como «no aplica»: no entran al borrador."

@@ -1,9 +1,8 @@
 // The business's own records as the tax documents of a month, for as long as no register is imported.
 import { siiTypeOf } from "../areas/documents/kinds";
 import { costAmountClp } from "../areas/imports/landed-cost";
-import { formatMonth, formatPesos, groupBy, sumOf } from "../base";
+import { formatPesos, groupBy, sumOf } from "../base";
 import type { DocTotals, F29DocView, F29View, TaxDirection } from "../base/api";
-import { F29_FORM } from "../base/tables";
 import { customerOf, supplierOf } from "./customers";
 import { liveExpenses } from "./expenses";
 import { importing } from "./imports";
@@ -12,7 +11,7 @@ import { f29Months } from "./periods";
 import { livePurchases } from "./purchases";
 import { liveSales, type Sale, selling } from "./sales";
 
-type Month = Pick<F29View, "period" | "docs" | "checks" | "declared">;
+type Month = Pick<F29View, "period" | "docs" | "checks">;
 type Amounts = Pick<DocTotals, "exempt_minor" | "net_minor" | "tax_minor">;
 
 export const taxDocument = (direction: TaxDirection, sii_type: number, given: Partial<F29DocView>): F29DocView => ({
@@ -64,63 +63,6 @@ function checkUndocumented(month: Month, advice: string) {
 /** Of a dispatch guide alone it has none. */
 const hasType = (sale: Sale) => siiTypeOf(sale.external_ref?.doc_kind ?? null, sale.totals) !== null;
 
-const isVoided = (sale: Sale) => sale.commercial_state === "anulada";
-
-/**
- * They are no longer in the draft, and need either both their documents typed in or none. Those of an earlier month
- * that had been declared with them need a credit note.
- */
-function checkVoided(month: Month) {
-  const documented = salesBeing(month, "documentada", selling.sales).filter(hasType);
-  const typed = month.docs.filter(doc => doc.origin === "manual" && doc.direction === "venta");
-  function take({ totals }: Sale, creditNote: boolean) {
-    const place = typed.findIndex(
-      ({ sii_type, exempt_minor, net_minor, tax_minor }) =>
-        tax_minor === totals.tax_minor &&
-        exempt_minor + net_minor + tax_minor === totals.total_minor &&
-        F29_FORM.credit_notes.includes(sii_type) === creditNote,
-    );
-    return place >= 0 && typed.splice(place, 1).length > 0;
-  }
-  for (const sale of sorted(selling.sales, sale => taxDateOf(sale) + sale.number)) {
-    const [period, voidedAt] = [taxDateOf(sale).slice(0, 7), sale.timeline.at(-1)?.at ?? ""];
-    const declaredAt = f29Months.byPeriod[period]?.declared?.at;
-    const declared = period < month.period && declaredAt && declaredAt <= voidedAt && voidedAt.startsWith(month.period);
-    if (!declared || !isVoided(sale) || sale.documentation_state !== "documentada" || !hasType(sale)) continue;
-    if (take(sale, true)) continue;
-    const text =
-      `Anulaste ${sale.number}, que ya declaraste en el F29 de ${formatMonth(period)}: agrega a mano su nota de ` +
-      `crédito (tipo 61, con ${formatPesos(sale.totals.tax_minor)} de IVA) en el F29 del mes en que la emitas.`;
-    month.checks.push(warning(text));
-  }
-  const voided = documented
-    .filter(isVoided)
-    .map(sale => ({ sale, document: take(sale, false), creditNote: take(sale, true) }));
-  function tell(document: boolean, creditNote: boolean, advice: string) {
-    const sales = voided.filter(one => one.document === document && one.creditNote === creditNote).map(one => one.sale);
-    warnOf(month, sales, `venta(s) documentada(s) por ${worth(sales)} se anularon${advice}`);
-  }
-  tell(
-    false,
-    false,
-    month.declared
-      ? ". Si el F29 que declaraste las incluía, su nota de crédito va en el F29 del mes en que la emitas: " +
-          "agrégala ahí."
-      : " y quedaron fuera del borrador: su factura o boleta y su nota de crédito se compensan. " +
-          "No agregues ninguna, o agrega las dos, cada una en su mes. Con una sola, tu IVA queda mal.",
-  );
-  tell(
-    false,
-    true,
-    " y agregaste solo su nota de crédito: tu IVA baja de más. Agrega también su factura o boleta, o quita la nota.",
-  );
-  tell(
-    true,
-    false,
-    " y agregaste solo su factura o boleta: agrega también su nota de crédito, en el mes en que la emitas.",
-  );
-}
-
 export function addOwnSales(month: Month) {
   for (const sale of salesBeing(month, "documentada"))
     add(month, "venta", sale.external_ref?.doc_kind ?? null, sale.totals, {
@@ -138,7 +80,11 @@ export function addOwnSales(month: Month) {
     `venta(s) del mes por ${worth(onlyGuide)} tienen solo guía de despacho: ` +
       "no entran al borrador hasta que anotes su factura o boleta.",
   );
-  checkVoided(month);
+  warnOf(
+    month,
+    salesBeing(month, "documentada", selling.sales).filter(sale => sale.commercial_state === "anulada"),
+    "venta(s) documentada(s) se anularon: si emitiste la factura o boleta, regístrala con su nota de crédito.",
+  );
   const without = salesBeing(month, "no_aplica").filter(sale => sale.totals.tax_minor > 0);
   warnOf(
     month,

@@ -68,10 +68,6 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("void_sale", { uid: await sell(call, "2026-01-12", "Factura"), reason: "Error" });
     await buy(call);
     await call("f29", { period });
-    const returned = { direction: "venta", sii_type: 61, net_minor: 999_999, tax_minor: 190_000 };
-    const { docs: typedIn, checks } = await call("add_tax_document", { period, input: returned });
-    expect(checks.some(({ text }) => text.includes("agregaste solo su nota de crédito"))).toBe(true);
-    await call("delete_tax_document", { id: typedIn.find(doc => doc.id)!.id! });
     await call("f29", { period: "2026-03" });
     await call("save_tax_profile", { profile: { regime: "14d3", ppm_rate_ppm: 1250, due_day: 20 } });
     const note = { direction: "venta", sii_type: 61, net_minor: -1000, tax_minor: -190 };
@@ -112,8 +108,6 @@ test("a month is drafted from own records and from a register, declared, and car
     expect(await call("settled_months", { booked: days, taxed: days })).toEqual({ closed: [], declared: [period] });
     await refused(call("mark_f29_declared", { period: "2026-03", declared77: 0, declared91: 0 }));
     await call("void_sale", { uid: declared, reason: "Devuelta" });
-    const { checks: since } = await call("f29", { period: "2026-03" });
-    expect(since.some(({ text }) => text.includes("que ya declaraste en el F29 de enero"))).toBe(true);
     await call("save_tax_profile", { profile: { regime: "14d3", ppm_rate_ppm: 2500, utm_decimals: 2, due_day: 12 } });
     await call("f29", { period });
     await call("f29", { period: "2026-02" });
