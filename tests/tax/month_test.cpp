@@ -105,37 +105,60 @@ TEST(F29, ARegisterTakesThePlaceOfItsOwnSideOnly) {
                 ElementsAre("manual venta 39 95 null", "rcv compra 33 0 null", "orvane venta 33 190 VEN-000001"));
 }
 
-TEST(F29, ACreditCountsInOneMonthOnly) {
+TEST(F29, TellsWhatCountsTwice) {
     Taxpayer shop;
     auto import_of = [&](string_view period, string_view lines) {
         auto answer = shop.call("import_rcv", shop.with_register("compra", lines, period));
-        return fmt::format("{} {} {} {}", at(answer, "/rows"), at(answer, "/other_period"), at(answer, "/elsewhere"),
-                           at(answer, "/view/result/codes/537"));
+        return fmt::format("{} {} {}", at(answer, "/rows"), at(answer, "/other_period"),
+                           at(answer, "/view/result/codes/520"));
     };
-    string february = "33;1;03/02/2025;100;19;;76123456-0\n33;2;28/02/2025;200;38;;76.123.456-0\n";
-    EXPECT_EQ(import_of("2025-02", february), "2 0 [] 57");
-    string other_supplier = "33;1;28/02/2025;300;57;;11111111-1\n", other_type = "61;1;01/03/2025;10;2;;76123456-0\n",
-           march = "33;3;01/03/2025;400;76;;76123456-0\n";
-    EXPECT_EQ(import_of("2025-03", february + other_supplier + other_type + march),
-              R"(3 1 [{"period":"2025-02","documents":2}] 131)");
-    auto before = shop.f29();
-    EXPECT_EQ(shop.refused("import_rcv", shop.with_register("compra", february)),
-              "Todos los documentos de este archivo ya están en el F29 de febrero 2025:"
-              " revisa que sea el registro de marzo 2025");
-    EXPECT_EQ(shop.f29(), before);
-    EXPECT_EQ(import_of("2025-02", february), "2 0 [] 57");
+    auto told = [&](string_view period = "2025-03") {
+        string twice;
+        for (auto& text : checks(shop.f29(period)))
+            if (text.contains("cuentan dos veces")) twice += text.substr(0, text.find(". Quita"));
+        return twice;
+    };
+    auto declare = [&](string_view period) {
+        shop.call("mark_f29_declared", shop.of_month(period, R"("declared77":0,"declared91":0)"));
+    };
+    auto type_in = [&](string_view members) {
+        shop.call("add_tax_document",
+                  shop.march(fmt::format(R"("input":{{"direction":"compra","sii_type":33,{}}})", members)));
+    };
+
+    // Every row enters, also what another month has.
+    string february = "33;1;03/02/2025;100;19;;76123456-0\n33;2;28/02/2025;200;38;;76.123.456-0\n",
+           other_supplier = "33;1;28/02/2025;300;57;;11111111-1\n", other_type = "61;1;01/03/2025;10;2;;76123456-0\n";
+    EXPECT_EQ(import_of("2025-02", february), "2 0 57");
+    EXPECT_EQ(import_of("2025-03", february + other_supplier + other_type), "4 3 114");
+    EXPECT_EQ(told(), "");  // February is still a draft
+    declare("2025-02");
+    EXPECT_EQ(told(),
+              "aviso 2 documento(s) cuentan dos veces: folio 1 de 76123456-0 (también en el F29 de febrero 2025),"
+              " folio 2 de 76.123.456-0 (también en el F29 de febrero 2025)");
 
     // A month without a register has the business's own purchases; a declared one, those of its declaration.
     shop.call("update_supplier",
               fmt::format(R"({{"uid":"{}","input":{{"name":"Sur","rut":"76123456-0"}}}})", shop.supplier));
     shop.buy(1000, "Factura", "2025-01-30", "7");
-    shop.call("mark_f29_declared", shop.of_month("2025-01", R"("declared77":190,"declared91":0)"));
+    declare("2025-01");
     stop_clock(*parse_time("2025-03-20T15:00:00Z"));
     shop.buy(2000, "Factura", "2025-01-31", "8");
-    shop.buy(3000, "Factura", "2025-04-01", "9");
-    string late = "33;7;30/01/2025;1000;190;;76123456-0\n33;8;31/01/2025;2000;380;;76123456-0\n";
-    EXPECT_EQ(import_of("2025-03", late + "33;9;01/03/2025;3000;570;;76123456-0"),
-              R"(2 1 [{"period":"2025-01","documents":1}] 950)");
+    import_of("2025-03", "33;7;30/01/2025;1000;190;;76123456-0\n33;8;31/01/2025;2000;380;;76123456-0\n");
+    EXPECT_EQ(told(),
+              "aviso 1 documento(s) cuentan dos veces: folio 7 de 76123456-0 (también en el F29 de enero 2025)");
+
+    // Typed in by hand beside the register: with its RUT, or known by its VAT.
+    type_in(R"("folio":"8","tax_minor":381,"counterpart_rut":"761234560")");
+    type_in(R"("folio":"8","tax_minor":381,"counterpart_rut":"1-9")");
+    type_in(R"("folio":"8","tax_minor":380)");
+    type_in(R"("folio":"8","tax_minor":381)");
+    type_in(R"("tax_minor":380)");
+    EXPECT_EQ(told(),
+              "aviso 3 documento(s) cuentan dos veces: folio 7 de 76123456-0 (también en el F29 de enero 2025),"
+              " folio 8 de 761234560 (también agregado a mano), folio 8 (también agregado a mano)");
+    type_in(R"("folio":"7","tax_minor":190)");
+    EXPECT_THAT(told(), EndsWith(" y 1 más"));
 }
 
 TEST(F29, ARefusedRegisterLeavesTheEarlierOne) {

@@ -1,7 +1,6 @@
 #include "areas/tax/rcv.hpp"
 #include "areas/tax/tax.hpp"
 #include "base/date.hpp"
-#include "base/month.hpp"
 #include "base/text.hpp"
 
 namespace orvane {
@@ -30,39 +29,6 @@ StoredDocument document_to_change(const Change& change, int64_t id) {
 void delete_register(Change& change, const string& period, const string& direction) {
     change.run("DELETE FROM tax_documents WHERE period = ?1 AND direction = ?2 AND origin = 'rcv'", period, direction);
     change.run("DELETE FROM tax_import_batches WHERE period = ?1 AND direction = ?2", period, direction);
-}
-
-string key_of(uint32_t sii_type, string_view folio, string_view rut) {
-    string key = fmt::format("{} {} ", sii_type, folio);
-    std::ranges::copy_if(upper(rut), std::back_inserter(key), [](char one) { return is_digit(one) || one == 'K'; });
-    return key;
-}
-
-// A credit counts once: what another month's F29 has is left out of this one's register.
-vector<CountedElsewhere> leave_out_counted(const View& view, const string& period, const string& direction,
-                                           vector<RcvRow>& rows) {
-    auto known = view.rows<KnownDocument>(
-        "SELECT period, sii_type, folio, counterpart_rut FROM tax_documents"
-        " WHERE direction = ?1 AND period <> ?2 AND folio IS NOT NULL AND counterpart_rut IS NOT NULL ORDER BY period",
-        direction, period);
-    if (direction == "compra") std::ranges::move(own_purchases_before(view, period), std::back_inserter(known));
-    map<string, string> months;
-    for (auto& one : known) months.try_emplace(key_of(one.sii_type, one.folio, one.rut), one.period);
-    map<string, int64_t> counts;
-    std::erase_if(rows, [&](auto& row) {
-        if (!row.folio || !row.counterpart_rut) return false;
-        auto month = months.find(key_of(row.sii_type, *row.folio, *row.counterpart_rut));
-        if (month == months.end()) return false;
-        ++counts[month->second];
-        return true;
-    });
-    vector<CountedElsewhere> left_out;
-    vector<string> names;
-    for (auto& [month, count] : counts) left_out.emplace_back(month, count), names.push_back(month_name(month));
-    if (rows.empty())
-        refuse("todos los documentos de este archivo ya están en el F29 de {}: revisa que sea el registro de {}",
-               join(names, ", "), month_name(period));
-    return left_out;
 }
 
 string_view register_name(const string& direction) { return direction == "venta" ? "ventas" : "compras"; }
@@ -124,7 +90,6 @@ RcvImportResult import_rcv(Change& change, const string& month, const string& di
     if (text.size() > most_register_bytes) refuse("el archivo es demasiado grande");
     auto [rows, skipped] = parse_rcv_csv(text);
     if (rows.empty()) refuse("el archivo no tiene documentos");
-    auto elsewhere = leave_out_counted(change, period, direction, rows);
 
     delete_register(change, period, direction);
     int64_t batch_id = change.insert(
@@ -147,7 +112,7 @@ RcvImportResult import_rcv(Change& change, const string& month, const string& di
                             rows.size(), file_name ? ", " + *file_name : ""));
     auto other_period =
         std::ranges::count_if(rows, [&](auto& row) { return row.issue_date && !row.issue_date->starts_with(period); });
-    return {std::ssize(rows), skipped, other_period, elsewhere, f29_view(change, period)};
+    return {std::ssize(rows), skipped, other_period, f29_view(change, period)};
 }
 
 F29View clear_rcv(Change& change, const string& month, const string& direction) {

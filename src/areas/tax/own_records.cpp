@@ -50,10 +50,15 @@ struct Tally {
     string pesos() const { return format_pesos(capped(total)); }
 };
 
-struct OwnPurchase {
-    string period, kind, folio, rut;
-    int64_t exempt_minor, tax_minor;
-    RECORD(period, kind, folio, rut, exempt_minor, tax_minor)
+// A stored document, and the month whose F29 has it too.
+struct CountedTwice {
+    int64_t id;
+    string name;
+    uint32_t sii_type;
+    string period;
+    optional<string> kind;  // of a purchase, which stands for its type
+    int64_t tax_minor, exempt_minor;
+    RECORD(id, name, sii_type, period, kind, tax_minor, exempt_minor)
 };
 
 template <class... Args>
@@ -283,21 +288,41 @@ void check_purchase_register(const View& view, F29View& month) {
                              line.folio ? " " + *line.folio : "", *line.reference, format_pesos(line.doc.tax_minor))});
 }
 
-// A declared month has only those that it was declared with.
-vector<KnownDocument> own_purchases_before(const View& view, const string& period) {
-    vector<KnownDocument> known;
-    for (auto& own : view.rows<OwnPurchase>(
-             "SELECT p.period, ifnull(p.supplier_doc_kind, ''), p.supplier_doc_number, s.rut, p.exempt_minor,"
-             " p.tax_minor"
-             " FROM (SELECT *, substr(issue_date, 1, 7) AS period FROM counted_purchases WHERE issue_date < ?1) p"
-             " JOIN suppliers s ON s.id = p.supplier_id LEFT JOIN f29_periods f ON f.period = p.period"
-             " WHERE p.currency_code = 'CLP' AND p.supplier_doc_number IS NOT NULL AND s.rut IS NOT NULL"
-             " AND p.created_at <= ifnull(f.declared_at, p.created_at)"
-             " AND p.period NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra')",
-             period_bounds(period).first))
-        if (auto type = sii_type_of(own.kind, own.tax_minor, own.exempt_minor))
-            known.emplace_back(own.period, *type, own.folio, own.rut);
-    return known;
+// What was noted after its month was declared is in no F29 yet. Whoever types a document in may leave its RUT out.
+void check_counted_twice(const View& view, F29View& month) {
+    constexpr size_t most_names = 3;
+    vector<string> names;
+    int64_t told = 0;
+    for (auto& [id, name, sii_type, period, kind, tax, exempt] : view.rows<CountedTwice>(
+             "WITH known AS ("
+             "  SELECT period, origin, direction, folio, replace(replace(counterpart_rut, '.', ''), '-', '') AS rut,"
+             "   sii_type, NULL AS kind, tax_minor, exempt_minor, created_at FROM tax_documents"
+             "  UNION ALL SELECT substr(issue_date, 1, 7) AS month, 'orvane', 'compra', supplier_doc_number,"
+             "   replace(rut, '-', ''), NULL, ifnull(supplier_doc_kind, ''), tax_minor, exempt_minor, p.created_at"
+             "  FROM counted_purchases p JOIN suppliers s ON s.id = p.supplier_id"
+             "  WHERE month NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra'))"
+             " SELECT t.id, t.folio || ifnull(' de ' || coalesce(counterpart_name, counterpart_rut), ''), t.sii_type,"
+             "  k.period, k.kind, k.tax_minor, k.exempt_minor"
+             " FROM tax_documents t JOIN known k ON k.direction = t.direction AND k.folio = t.folio"
+             "  AND coalesce(k.sii_type = t.sii_type, true) AND coalesce("
+             "   k.rut = replace(replace(t.counterpart_rut, '.', ''), '-', ''), k.tax_minor = t.tax_minor)"
+             " LEFT JOIN f29_periods f ON f.period = k.period"
+             " WHERE t.period = ?1 AND iif(k.period = ?1, t.origin = 'manual' AND k.origin <> 'manual',"
+             "  k.created_at <= f.declared_at) ORDER BY t.id, k.period",
+             month.period))
+        if (id != told && (!kind || sii_type_of(*kind, tax, exempt) == sii_type)) {
+            string place = period == month.period ? "agregado a mano" : "en el F29 de " + month_name(period);
+            names.push_back(fmt::format("folio {} (también {})", name, place));
+            told = id;
+        }
+    if (names.empty()) return;
+    size_t count = names.size();
+    names.resize(std::min(count, most_names));
+    string more = count > most_names ? fmt::format(" y {} más", count - most_names) : "";
+    check(month, aviso,
+          "{} documento(s) cuentan dos veces: {}{}."
+          " Quita los que agregaste a mano, y resta de este F29 los que ya declaraste en otro.",
+          count, join(names, ", "), more);
 }
 
 }  // namespace orvane

@@ -99,19 +99,12 @@ struct F29View {
            checks, declared, due_date, periods, payroll_tax)
 };
 
-struct CountedElsewhere {
-    string period;
-    int64_t documents;
-    RECORD(period, documents)
-};
-
 struct RcvImportResult {
     int64_t rows;
     vector<string> skipped;
-    int64_t other_period;                // how many are dated outside the month
-    vector<CountedElsewhere> elsewhere;  // left out, since another month's F29 has them
+    int64_t other_period;  // how many are dated outside the month
     F29View view;
-    RECORD(rows, skipped, other_period, elsewhere, view)
+    RECORD(rows, skipped, other_period, view)
 };
 
 }  // namespace orvane

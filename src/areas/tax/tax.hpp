@@ -24,16 +24,7 @@ void add_own_sales(const View& view, F29View& month);
 void add_own_purchases(const View& view, F29View& month);
 void check_sales_register(const View& view, F29View& month);  // what an imported one may lack
 void check_purchase_register(const View& view, F29View& month);
-
-// What tells a document from every other, and the month whose F29 has it.
-struct KnownDocument {
-    string period;
-    uint32_t sii_type;
-    string folio, rut;
-    RECORD(period, sii_type, folio, rut)
-};
-
-vector<KnownDocument> own_purchases_before(const View& view, const string& period);  // of months without a register
+void check_counted_twice(const View& view, F29View& month);  // by the register and by hand, or in another F29
 
 // documents.cpp
 F29View add_tax_document(Change& change, const string& month, const TaxDocInput& input);

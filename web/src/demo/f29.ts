@@ -4,7 +4,7 @@ import { byCode, MOST_PESOS } from "../areas/tax/codes";
 import { calculateF29 } from "../areas/tax/f29";
 import { KIND_OPTIONS, REGIME_LABELS } from "../areas/tax/labels";
 import { parseRcv } from "../areas/tax/rcv";
-import { addMonths, formatMonth, formatPesos, groupBy, lastDayOf, normalizeText, sumOf } from "../base";
+import { addMonths, formatMonth, formatPesos, joined, lastDayOf, normalizeText, sumOf } from "../base";
 import type {
   F29DocView,
   F29Inputs,
@@ -25,7 +25,7 @@ import {
   addOwnSales,
   checkPurchaseRegister,
   checkSalesRegister,
-  ownPurchasesBefore,
+  knownPurchases,
   taxDocument,
 } from "./own-documents";
 import { emittedPayslips } from "./payslips";
@@ -136,8 +136,40 @@ function checkFees(period: string, withheld: number | undefined, checks: Note[])
   checks.push({ ...warning(text), code: 151 });
 }
 
+/** What was noted after its month was declared is in no F29 yet. */
+function checkCountedTwice({ period, checks }: F29View) {
+  const MOST_NAMES = 3;
+  const stored = taxes.documents.map(({ doc, ...one }) => ({ ...doc, ...one, noted_at: "" }));
+  const purchases = knownPurchases().filter(one => sourceOf(one.period, "compra").source === "orvane");
+  const known = sorted([...stored, ...purchases], one => one.period);
+  const plain = (rut: string) => rut.replace(/[.-]/g, "");
+  type Known = (typeof known)[number];
+  const isSame = (one: Known, other: Known) =>
+    one.direction === other.direction &&
+    one.sii_type === other.sii_type &&
+    one.folio === other.folio &&
+    (one.rut && other.rut ? plain(one.rut) === plain(other.rut) : one.tax_minor === other.tax_minor);
+  function countsToo(one: Known, origin: string) {
+    if (one.period === period) return origin === "manual" && one.origin !== "manual";
+    const { declared } = monthOf(one.period);
+    return declared !== null && one.noted_at <= declared.at!;
+  }
+  const names = stored.flatMap(doc => {
+    const twice = known.find(one => isSame(one, doc) && countsToo(one, doc.origin));
+    if (doc.period !== period || !doc.folio || !twice) return [];
+    const where = twice.period === period ? "agregado a mano" : `en el F29 de ${formatMonth(twice.period)}`;
+    return [`folio ${joined(" de ", doc.folio, doc.counterpart)} (también ${where})`];
+  });
+  const more = names.length > MOST_NAMES ? ` y ${names.length - MOST_NAMES} más` : "";
+  const text =
+    `${names.length} documento(s) cuentan dos veces: ${names.slice(0, MOST_NAMES).join(", ")}${more}. ` +
+    "Quita los que agregaste a mano, y resta de este F29 los que ya declaraste en otro.";
+  if (names.length > 0) checks.push(warning(text));
+}
+
 function f29Of(period: string): F29View {
   const month = draftOf(checkedPeriod(period));
+  checkCountedTwice(month);
   const MOST_MONTHS = 12;
   let before = month;
   for (let back = 1; back <= MOST_MONTHS; ++back) {
@@ -203,22 +235,6 @@ const kindOf = (given: string) =>
 
 const store = (period: string, rut: string | null, doc: F29DocView) =>
   taxes.documents.push({ period, rut, doc: { ...doc, id: ++taxes.lastId } });
-
-const keyOf = (sii_type: number, folio: string | null, rut: string | null) =>
-  folio && rut && `${sii_type} ${folio} ${rut.toUpperCase().replace(/[^\dK]/g, "")}`;
-
-/** A credit counts once: by document, the other month whose F29 has it. */
-function countedElsewhere(period: string, direction: TaxDirection) {
-  const stored = taxes.documents.filter(one => one.doc.direction === direction && one.period !== period);
-  const own =
-    direction === "compra" ? ownPurchasesBefore(period, month => sourceOf(month, direction).source === "rcv") : [];
-  const months = new Map<string, string>();
-  for (const one of [...sorted(stored, one => one.period).map(({ doc, ...one }) => ({ ...doc, ...one })), ...own]) {
-    const key = keyOf(one.sii_type, one.folio, one.rut);
-    if (key && !months.has(key)) months.set(key, one.period);
-  }
-  return months;
-}
 
 function documentToChange(id: number) {
   const stored = found(
@@ -336,22 +352,8 @@ export const f29Operations = {
   import_rcv: change("f29.importar", ({ period, direction: given, fileName = null, text: content }) => {
     const direction = directionOf(given);
     dropRegister(openPeriod(period), direction);
-    const { rows: read, skipped } = readRegister(content);
-    if (read.length === 0) refuse("El archivo no tiene documentos.");
-    const months = countedElsewhere(period, direction);
-    const monthOfRow = (row: (typeof read)[number]) =>
-      months.get(keyOf(row.sii_type, row.folio, row.counterpart_rut) ?? "") ?? "";
-    const { "": rows = [], ...others } = Object.fromEntries(groupBy(read, monthOfRow));
-    const elsewhere = sorted(Object.entries(others), ([month]) => month).map(([period, { length }]) => ({
-      period,
-      documents: length,
-    }));
-    if (rows.length === 0)
-      refuse(
-        `Todos los documentos de este archivo ya están en el F29 de ` +
-          `${elsewhere.map(one => formatMonth(one.period)).join(", ")}: ` +
-          `revisa que sea el registro de ${formatMonth(period)}.`,
-      );
+    const { rows, skipped } = readRegister(content);
+    if (rows.length === 0) refuse("El archivo no tiene documentos.");
     const source: F29Source = { direction, source: "rcv", file_name: fileName, imported_at: now(), rows: rows.length };
     taxes.registers.push({ period, source });
     for (const { counterpart_name, counterpart_rut, doc_count: count, purchase_kind, total_minor: _, ...row } of rows) {
@@ -364,7 +366,7 @@ export const f29Operations = {
       );
     }
     const other_period = rows.filter(row => row.issue_date && !row.issue_date.startsWith(period)).length;
-    return { rows: rows.length, skipped, other_period, elsewhere, view: f29Of(period) };
+    return { rows: rows.length, skipped, other_period, view: f29Of(period) };
   }),
   clear_rcv: change("f29.quitar_registro", ({ period, direction }) => {
     dropRegister(openPeriod(period), direction);

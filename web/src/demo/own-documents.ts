@@ -7,7 +7,6 @@ import { customerOf, supplierOf } from "./customers";
 import { liveExpenses } from "./expenses";
 import { importing } from "./imports";
 import { sorted, warning } from "./operation";
-import { f29Months } from "./periods";
 import { livePurchases } from "./purchases";
 import { liveSales, type Sale, selling } from "./sales";
 
@@ -208,11 +207,15 @@ export function checkPurchaseRegister(month: Month, typedIn: F29DocView[]) {
   }
 }
 
-/** What tells the purchases that earlier months without a register count; a declared one, those of its declaration. */
-export const ownPurchasesBefore = (period: string, hasRegister: (period: string) => boolean) =>
-  livePurchases().flatMap(({ issue_date, timeline, doc_kind, doc_number: folio, supplier_uid, totals }) => {
-    const [month, sii_type] = [issue_date.slice(0, 7), siiTypeOf(doc_kind, totals)];
-    const declared = f29Months.byPeriod[month]?.declared?.at;
-    const counts = month < period && !hasRegister(month) && !(declared && timeline[0]!.at > declared);
-    return counts && sii_type ? [{ period: month, sii_type, folio, rut: supplierOf(supplier_uid).rut }] : [];
-  });
+/** What tells them from every other document. */
+export const knownPurchases = () =>
+  livePurchases().map(({ issue_date, timeline, doc_kind, doc_number: folio, supplier_uid, totals }) => ({
+    period: issue_date.slice(0, 7),
+    origin: "orvane",
+    direction: "compra",
+    sii_type: siiTypeOf(doc_kind, totals),
+    folio,
+    rut: supplierOf(supplier_uid).rut,
+    tax_minor: totals.tax_minor,
+    noted_at: timeline[0]!.at,
+  }));

@@ -73,16 +73,15 @@ test("a month is drafted from own records and from a register, declared, and car
     const note = { direction: "venta", sii_type: 61, net_minor: -1000, tax_minor: -190 };
     await refused(call("add_tax_document", { period, input: note }));
 
-    /** What January has is taken from the next month's register too. */
-    const takeAgain = async (line: string) => {
+    /** What January has may stand in the next month's register too. */
+    async function takeAgain(line: string, told: boolean) {
       const next = { period: "2026-02", direction: "compra" };
       const text = `Tipo Doc;RUT Proveedor;Folio;Fecha Docto;Monto Neto;Monto IVA\n${line}`;
-      await refused(call("import_rcv", { ...next, text }));
-      const { elsewhere } = await call("import_rcv", { ...next, text: `${text}\n33;2-7;13;28/01/2026;100;19` });
-      expect(elsewhere).toEqual([{ period, documents: 1 }]);
+      const { rows, view } = await call("import_rcv", { ...next, text: `${text}\n33;2-7;13;28/01/2026;100;19` });
+      expect([rows, view.checks.some(check => check.text.includes("cuentan dos veces"))]).toEqual([2, told]);
       await call("clear_rcv", next);
-    };
-    await takeAgain("33;76.123.456-0;88;09/01/2026;300000;57000");
+    }
+    await takeAgain("33;76.123.456-0;88;09/01/2026;300000;57000", false);
     const typed = { direction: "compra", sii_type: 33, net_minor: 1000, tax_minor: 190 };
     const { docs } = await call("add_tax_document", { period, input: typed });
 
@@ -112,7 +111,7 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("f29", { period });
     await call("f29", { period: "2026-02" });
     await call("save_f29_inputs", { period: "2026-02", inputs: { utm_prev: 70_000, utm_cur: 71_000 } });
-    await takeAgain("33;2-7;12;28/12/2025;9000000;1710000");
+    await takeAgain("33;2-7;12;28/12/2025;9000000;1710000", true);
     await call("mark_f29_declared", { period: "2026-02", declared77: 0, declared91: 0 });
 
     const inputs = { params: { idpc_rate_ppm: 125_000 }, ppm_factors: { "01": 1_008_000 } };

@@ -158,16 +158,13 @@ function useColumns({ view, show, editable }: Month, direction: TaxDirection): C
   ];
 }
 
-function importedText(plural: string, { rows, skipped, other_period, elsewhere, view }: RcvImportResult) {
+function importedText(plural: string, { rows, skipped, other_period, view }: RcvImportResult) {
   const late =
     other_period < rows ? "normal si llegaron tarde" : `revisa que el archivo sea de ${formatMonth(view.period)}`;
   const parts = [
     `Registro de ${plural}: ${groupDigits(rows)} documento(s) importado(s)`,
     skipped.length > 0 && `${groupDigits(skipped.length)} fila(s) ignorada(s)`,
     other_period > 0 && `${groupDigits(other_period)} con fecha de otro mes (${late})`,
-    ...elsewhere.map(
-      ({ period, documents }) => `${groupDigits(documents)} omitido(s): ya están en ${formatMonth(period)}`,
-    ),
   ];
   return `${joined(" · ", ...parts)}.`;
 }

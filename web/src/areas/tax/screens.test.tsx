@@ -223,7 +223,7 @@ test("a due day that not every month has is refused, not saved as none", async (
 test("the register of purchases is not taken for that of sales", async () => {
   const { calls } = fakeBackend({
     f29: ({ period }) => month(period),
-    import_rcv: ({ period }) => ({ rows: 1, skipped: [], other_period: 0, elsewhere: [], view: month(period) }),
+    import_rcv: ({ period }) => ({ rows: 1, skipped: [], other_period: 0, view: month(period) }),
   });
   await open("periodo=2025-03");
   for (const [party, imports] of [
