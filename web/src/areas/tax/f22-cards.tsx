@@ -136,7 +136,10 @@ const TaxesPaidRow = ({ view, change }: Year) => (
     <td colSpan={2}>
       <TwoLines
         main="Impuesto a la renta, multas e intereses fiscales pagados"
-        sub="Se rebajan como egreso y se vuelven a agregar (código 1431)"
+        sub={
+          "Se rebajan como egreso y se vuelven a agregar (código 1431). " +
+          "Si ya están en Gastos, réstalas del código 1424."
+        }
       />
     </td>
     <td>
