@@ -1,84 +1,27 @@
 #include "store/words.hpp"
 
-#include "base/text.hpp"
-#include "store/page_table.hpp"
+#include "store/sql_function.hpp"
 
 #include <sqlite3.h>
-
-#include <algorithm>
-#include <map>
 
 namespace orvane {
 namespace {
 
-const vector<uint32_t> exempt_types = {32, 34, 38, 41, 110, 111, 112};
-const PageTable types_for_page("EXEMPT_TYPES", [] { return exempt_types; });
-
-const std::map<string, string, std::less<>>& cost_names() {
-    static const std::map<string, string, std::less<>> names = {
-        {"flete", "Flete internacional"},
-        {"seguro", "Seguro"},
-        {"derechos", "Derechos de aduana"},
-        {"iva_importacion", "IVA de importación"},
-        {"agente_aduana", "Agente de aduana"},
-        {"gastos_portuarios", "Gastos portuarios"},
-        {"almacenaje", "Almacenaje"},
-        {"transporte_interno", "Transporte local"},
-        {"gastos_bancarios", "Gastos bancarios"},
-        {"otros", "Otros"},
-    };
-    return names;
-}
-
-// A boleta's VAT gives whoever buys no credit.
-bool is_boleta(string_view kind) { return sii_type_of(kind, 1, 0) == 39; }
-
-// As a function of SQL. Of nothing it is false.
-template <bool (*test)(string_view)>
-void define_test(Database& db, const char* name) {
-    auto function = [](sqlite3_context* call, int, sqlite3_value** value) {
-        auto* text = reinterpret_cast<const char*>(sqlite3_value_text(*value));
-        sqlite3_result_int(call, text && test(text));
-    };
-    sqlite3_create_function(db.handle(), name, 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, function, nullptr,
-                            nullptr);
+void answer(sqlite3_context* call, int, sqlite3_value** given) {
+    auto* text = reinterpret_cast<const char*>(sqlite3_value_text(*given));
+    if (!text) return;
+    Param answer = static_cast<const SqlFunction*>(sqlite3_user_data(call))->answer(text);
+    if (answer.kind == Param::integer) sqlite3_result_int64(call, answer.number);
+    else sqlite3_result_text(call, answer.value.data(), int(answer.value.size()), SQLITE_STATIC);
 }
 
 }  // namespace
 
-const vector<string>& outside_accounts() {
-    static const vector<string> names = {"Retiros del dueño", "Sueldos e impuestos", "Proveedores del exterior"};
-    return names;
-}
-
-bool is_outside(string_view account_name) {
-    return std::ranges::count(outside_accounts(), fold(account_name), fold) > 0;
-}
-
-const string& import_cost_name(string_view kind) { return cost_names().find(kind)->second; }
-
-optional<uint32_t> sii_type_of(string_view kind, int64_t tax, int64_t exempt) {
-    string said = " " + fold(kind) + " ";
-    auto says = [&](string_view word) { return said.contains(word); };
-    if (says("credito") || says(" nc ")) return 61;
-    if (says("debito") || says(" nd ")) return 56;
-    if (says("guia")) return nullopt;
-    if (says("boleta")) return tax > 0 ? 39 : 41;
-    if (says("export")) return 110;
-    if (says("comprobante") || says("voucher")) return 48;
-    return says("exent") || (exempt > 0 && tax <= 0) ? 34 : 33;
-}
-
-bool is_exempt_type(uint32_t sii_type) { return std::ranges::count(exempt_types, sii_type) > 0; }
-
 // No view joins tables, so each may stand anywhere in a query, also behind a LEFT JOIN, and finds its table's indexes.
 void define_words(Database& db) {
-    define_test<is_boleta>(db, "is_boleta");
-    define_test<is_outside>(db, "is_outside");
-    string names;
-    for (auto& [kind, name] : cost_names())
-        names += fmt::format("{}('{}', '{}')", names.empty() ? "" : ", ", kind, name);
-    db.script("CREATE TEMP VIEW import_cost_names (kind, name) AS VALUES " + names);
+    for (auto* function : SqlFunction::all())
+        sqlite3_create_function(db.handle(), function->name, 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC,
+                                const_cast<SqlFunction*>(function), answer, nullptr, nullptr);
     db.script(R"sql(
 CREATE TEMP VIEW counted_sales AS SELECT * FROM sales WHERE commercial_state IN ('efectuada', 'cerrada');
 
@@ -127,7 +70,7 @@ CREATE TEMP VIEW debts AS SELECT *,
    WHEN 'COM' THEN (SELECT ifnull(supplier_doc_kind || ' ' || supplier_doc_number, number)
                     FROM purchases WHERE id = o.source_id)
    WHEN 'GAS' THEN (SELECT number || ' · ' || description FROM expenses WHERE id = o.source_id)
-   ELSE (SELECT i.number || ' · ' || ifnull(k.description, (SELECT name FROM import_cost_names WHERE kind = k.kind))
+   ELSE (SELECT i.number || ' · ' || ifnull(k.description, import_cost_label(k.kind))
          FROM import_costs k JOIN imports i ON i.id = k.import_id WHERE k.id = o.source_id)
   END AS title,
   (SELECT name FROM suppliers WHERE id = o.supplier_id) AS supplier

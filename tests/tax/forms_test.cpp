@@ -1,8 +1,8 @@
 // The cases worked by hand, which the page runs through as well. A code that is 0 is not listed in them, and a note is
 // given by its beginning.
+#include "areas/documents/kinds.hpp"
 #include "areas/tax/rcv.hpp"
 #include "areas/tax/tax.hpp"
-#include "store/words.hpp"
 #include "support.hpp"
 
 namespace orvane {

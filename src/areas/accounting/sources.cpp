@@ -66,7 +66,7 @@ Concept cash_or_bank(Row& row) { return row.integer() ? caja : bancos; }
     "CASE d.party_type WHEN 'cliente' THEN (SELECT name FROM customers WHERE id = d.party_id)" \
     " WHEN 'proveedor' THEN (SELECT name FROM suppliers WHERE id = d.party_id) END"
 
-#define IMPORT_COST "ifnull(c.description, (SELECT name FROM import_cost_names WHERE kind = c.kind))"
+#define IMPORT_COST "ifnull(c.description, import_cost_label(c.kind))"
 
 // clang-format off
 const Source opening_balances{

@@ -1,7 +1,7 @@
 #include "areas/imports/terms.hpp"
 
 #include "store/page_table.hpp"
-#include "store/words.hpp"
+#include "store/sql_function.hpp"
 
 namespace orvane {
 
@@ -29,24 +29,26 @@ const vector<ImportStageTerm>& import_stages() {
 
 const vector<ImportCostTerm>& import_cost_kinds() {
     using enum ImportCostKind;
-    auto term = [](ImportCostKind kind, const char* with_article, optional<string> hint = {}) {
-        return ImportCostTerm{kind, import_cost_name(text_of(kind)), with_article, std::move(hint)};
-    };
     static const vector<ImportCostTerm> kinds = {
-        term(flete, "el flete", "Forma parte del valor aduanero"),
-        term(seguro, "el seguro", "Forma parte del valor aduanero; se reparte por valor"),
-        term(derechos, "los derechos", "Monto real de la declaración: reemplaza el cálculo por arancel"),
-        term(iva_importacion, "el IVA de importación", "Monto real de la declaración: reemplaza el cálculo por tasa"),
-        term(agente_aduana, "el agente de aduana"),
-        term(gastos_portuarios, "los gastos portuarios"),
-        term(almacenaje, "el almacenaje"),
-        term(transporte_interno, "el transporte local", "Del puerto o aeropuerto a tu bodega"),
-        term(gastos_bancarios, "los gastos bancarios", "Transferencia al exterior, comisiones"),
-        term(otros, "otros gastos"),
+        {flete, "Flete internacional", "el flete", "Forma parte del valor aduanero"},
+        {seguro, "Seguro", "el seguro", "Forma parte del valor aduanero; se reparte por valor"},
+        {derechos, "Derechos de aduana", "los derechos",
+         "Monto real de la declaración: reemplaza el cálculo por arancel"},
+        {iva_importacion, "IVA de importación", "el IVA de importación",
+         "Monto real de la declaración: reemplaza el cálculo por tasa"},
+        {agente_aduana, "Agente de aduana", "el agente de aduana"},
+        {gastos_portuarios, "Gastos portuarios", "los gastos portuarios"},
+        {almacenaje, "Almacenaje", "el almacenaje"},
+        {transporte_interno, "Transporte local", "el transporte local", "Del puerto o aeropuerto a tu bodega"},
+        {gastos_bancarios, "Gastos bancarios", "los gastos bancarios", "Transferencia al exterior, comisiones"},
+        {otros, "Otros", "otros gastos"},
     };
     return kinds;
 }
 
+const SqlFunction cost_label_in_sql(
+    "import_cost_label",
+    +[](string_view kind) -> const string& { return import_cost_label(*find_text<ImportCostKind>(kind)); });
 const PageTable stages_for_page("IMPORT_STAGES", import_stages), kinds_for_page("IMPORT_COST_KINDS", import_cost_kinds);
 
 }  // namespace orvane

@@ -4,12 +4,14 @@
 #include "base/limits.hpp"
 #include "base/text.hpp"
 #include "store/page_table.hpp"
-#include "store/words.hpp"
+#include "store/sql_function.hpp"
 
 namespace orvane {
 namespace {
 
-const PageTable outside_for_page("OUTSIDE_ACCOUNTS", outside_accounts);
+const vector<string> outside_accounts = {"Retiros del dueño", "Sueldos e impuestos", "Proveedores del exterior"};
+const PageTable outside_for_page("OUTSIDE_ACCOUNTS", [] { return outside_accounts; });
+const SqlFunction outside_in_sql("is_outside", is_outside);
 
 const string select_accounts =
     "SELECT a.uid, a.kind, a.name, a.bank_name, a.account_label, a.opening_minor, a.opening_date,"
@@ -35,6 +37,8 @@ AccountInput checked(const AccountInput& input) {
 }
 
 }  // namespace
+
+bool is_outside(string_view account_name) { return std::ranges::count(outside_accounts, fold(account_name), fold) > 0; }
 
 int64_t require_amount(Wide amount_minor) {
     if (amount_minor < 1 || amount_minor > most_money) refuse("el monto debe ser mayor que cero");

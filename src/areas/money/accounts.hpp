@@ -10,6 +10,10 @@ int64_t require_amount(Wide amount_minor);  // from one peso up to most_money
 
 ENUM(AccountKind, caja, banco, billetera)
 
+// Accounts of some names stand for money that has left the business. Its users are told to name them so, since private
+// withdrawals, wages, taxes and the price of imported goods have no payment of their own.
+bool is_outside(string_view account_name);
+
 struct MoneyAccount {
     string uid;
     AccountKind kind;

@@ -2,7 +2,6 @@
 
 #include "areas/money/recurring.hpp"
 #include "base/date.hpp"
-#include "store/words.hpp"
 
 #include <array>
 

@@ -1,9 +1,9 @@
 #include "base/month.hpp"
 #include "areas/business/profile.hpp"
 #include "areas/business/settled_months.hpp"
+#include "areas/documents/kinds.hpp"
 #include "areas/tax/tax.hpp"
 #include "base/text.hpp"
-#include "store/words.hpp"
 
 #include <numeric>
 

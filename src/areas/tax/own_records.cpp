@@ -1,8 +1,8 @@
+#include "areas/documents/kinds.hpp"
 #include "areas/imports/worth.hpp"
 #include "areas/tax/tax.hpp"
 #include "base/month.hpp"
 #include "base/text.hpp"
-#include "store/words.hpp"
 
 namespace orvane {
 namespace {
