@@ -27,20 +27,20 @@ SELECT number, all_net_minor, sum(net_minor), all_discount_minor, sum(discount_m
 HAVING sum(net_minor) <> all_net_minor OR sum(discount_minor) <> all_discount_minor
   OR max(abs((net_minor + discount_minor) * 1000 - qty_milli * unit_minor)) > 500;
 
--- a counted sale costs what its lines cost, and each line its quantity at the cost of that day
-SELECT number, s.cost_minor, sum(i.cost_minor) FROM counted_sales s JOIN sale_items i ON i.sale_id = s.id
+-- a live sale costs what its lines cost, and each line its quantity at the cost of that day
+SELECT number, s.cost_minor, sum(i.cost_minor) FROM live_sales s JOIN sale_items i ON i.sale_id = s.id
 GROUP BY s.id
 HAVING s.cost_minor <> ifnull(sum(i.cost_minor), 0)
   OR max(abs(i.cost_minor * 10000000 - qty_milli * unit_cost_e4)) > 5000000;
 
--- a counted sale is owed whole, and is as paid as its receivables
+-- a live sale is owed whole, and is as paid as its receivables
 SELECT number, total_minor, s.paid_minor, sum(amount_minor), sum(r.paid_minor)
-FROM counted_sales s LEFT JOIN receivables r ON r.sale_id = s.id AND r.status <> 'anulada' WHERE total_minor > 0
+FROM live_sales s LEFT JOIN receivables r ON r.sale_id = s.id AND r.status <> 'anulada' WHERE total_minor > 0
 GROUP BY s.id HAVING sum(amount_minor) IS NOT total_minor OR sum(r.paid_minor) IS NOT s.paid_minor;
 
 -- a registered purchase is owed whole, and is as paid as its payable
 SELECT number, total_minor, c.paid_minor, amount_minor, o.paid_minor
-FROM counted_purchases c LEFT JOIN payables o ON source_type = 'COM' AND source_id = c.id AND o.status <> 'anulada'
+FROM live_purchases c LEFT JOIN payables o ON source_type = 'COM' AND source_id = c.id AND o.status <> 'anulada'
 WHERE total_minor > 0 AND (amount_minor IS NOT total_minor OR o.paid_minor IS NOT c.paid_minor);
 
 -- an expense in force is owed whole
@@ -60,12 +60,12 @@ WHERE o.due_date IS NOT g.due_date OR o.supplier_id IS NOT g.supplier_id;
 
 -- a document's payment state follows its amounts
 SELECT number, payment_state, total_minor, paid_minor FROM (
-  SELECT number, payment_state, total_minor, paid_minor FROM counted_sales
-  UNION ALL SELECT number, payment_state, total_minor, paid_minor FROM counted_purchases)
+  SELECT number, payment_state, total_minor, paid_minor FROM live_sales
+  UNION ALL SELECT number, payment_state, total_minor, paid_minor FROM live_purchases)
 WHERE payment_state <> CASE paid_minor WHEN total_minor THEN 'pagada' WHEN 0 THEN 'sin_pago' ELSE 'abonada' END;
 
 -- a sale is closed exactly when it is paid and documented
-SELECT number, commercial_state, payment_state, documentation_state FROM counted_sales
+SELECT number, commercial_state, payment_state, documentation_state FROM live_sales
 WHERE (commercial_state = 'cerrada') <> (payment_state = 'pagada' AND documentation_state <> 'pendiente');
 
 -- a quote becomes one sale
@@ -81,7 +81,7 @@ LEFT JOIN import_costs k ON source_type = 'IMP' AND k.id = source_id
 WHERE o.status <> 'anulada' AND coalesce(c.status, g.status, k.status) IN ('anulada', 'anulado')
 UNION ALL
 SELECT 'VEN', sale_id, status FROM receivables
-WHERE status <> 'anulada' AND sale_id NOT IN (SELECT id FROM counted_sales);
+WHERE status <> 'anulada' AND sale_id NOT IN (SELECT id FROM live_sales);
 
 -- a debt in force is paid by payments in force, and closed exactly when it is paid
 WITH debts AS (
@@ -136,14 +136,14 @@ GROUP BY p.id HAVING abs(p.avg_cost_e4 - average) > 1 + average / 1e12;
 SELECT source_id, product_id, sum(qty_milli) FROM stock_movements WHERE source_type = 'TRA'
 GROUP BY 1, 2 HAVING sum(qty_milli) <> 0;
 
--- the goods of a counted sale left exactly once, and those of any other sale are here
+-- the goods of a live sale left exactly once, and those of any other sale are here
 SELECT number, line_no, qty_milli, dispatched_milli, left_milli FROM (
-  SELECT number, s.id IN (SELECT id FROM counted_sales) AS counted, line_no, i.qty_milli, dispatched_milli,
+  SELECT number, s.id IN (SELECT id FROM live_sales) AS live, line_no, i.qty_milli, dispatched_milli,
     (SELECT ifnull(-sum(qty_milli), 0) FROM stock_movements
      WHERE source_type = s.doc_type AND source_id = s.id AND source_line_id = i.id) AS left_milli
   FROM sales s JOIN sale_items i ON i.sale_id = s.id JOIN products p ON p.id = i.product_id AND track_stock = 1
   LEFT JOIN stock_reservations r ON r.source_type = s.doc_type AND r.source_id = s.id AND r.source_line_id = i.id)
-WHERE left_milli <> iif(counted, ifnull(dispatched_milli, qty_milli), 0);
+WHERE left_milli <> iif(live, ifnull(dispatched_milli, qty_milli), 0);
 
 -- a reservation is open until all of it is dispatched or its sale is voided
 SELECT number, r.status, qty_milli, dispatched_milli

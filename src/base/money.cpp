@@ -71,7 +71,7 @@ string decimal_text(int64_t value, int decimals) {
     return value < 0 ? "−" + text : text;
 }
 
-string counted(int64_t count, string_view one, string_view many) {
+string plural(int64_t count, string_view one, string_view many) {
     return fmt::format("{} {}", group_digits(count), count == 1 ? one : many);
 }
 

@@ -36,10 +36,10 @@ int64_t to_clp(int64_t amount_minor, int decimals, int64_t rate_e6);
 // A document's amount: pesos stay, any other currency has two decimals, and without a rate it has no value.
 optional<int64_t> amount_in_clp(int64_t amount_minor, string_view currency_code, optional<int64_t> rate_e6);
 
-string group_digits(int64_t amount);                               // 10.000, −10.000
-string format_pesos(int64_t amount);                               // $10.000, −$10.000
-string qty_text(int64_t milli);                                    // 12500 is 12,5
-string decimal_text(int64_t value, int decimals);                  // (47500, 4) is 4,75; no groups
-string counted(int64_t count, string_view one, string_view many);  // 1 venta, 2.000 ventas
+string group_digits(int64_t amount);                              // 10.000, −10.000
+string format_pesos(int64_t amount);                              // $10.000, −$10.000
+string qty_text(int64_t milli);                                   // 12500 is 12,5
+string decimal_text(int64_t value, int decimals);                 // (47500, 4) is 4,75; no groups
+string plural(int64_t count, string_view one, string_view many);  // 1 venta, 2.000 ventas
 
 }  // namespace orvane

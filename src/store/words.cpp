@@ -23,10 +23,10 @@ void define_words(Database& db) {
         sqlite3_create_function(db.handle(), function->name, 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC,
                                 const_cast<SqlFunction*>(function), answer, nullptr, nullptr);
     db.script(R"sql(
-CREATE TEMP VIEW counted_sales AS SELECT * FROM sales WHERE commercial_state IN ('efectuada', 'cerrada');
+CREATE TEMP VIEW live_sales AS SELECT * FROM sales WHERE commercial_state IN ('efectuada', 'cerrada');
 
 -- With the VAT that is a credit, and with the part of the net that went into the stock. The rest of both is a cost.
-CREATE TEMP VIEW counted_purchases AS SELECT *, iif(is_boleta(supplier_doc_kind), 0, tax_minor) AS credit_minor,
+CREATE TEMP VIEW live_purchases AS SELECT *, iif(is_boleta(supplier_doc_kind), 0, tax_minor) AS credit_minor,
  (SELECT ifnull(sum(i.net_minor), 0) FROM purchase_items i JOIN products p ON p.id = i.product_id
   WHERE i.purchase_id = purchases.id AND p.track_stock = 1) AS goods_minor
  FROM purchases WHERE status = 'registrada';

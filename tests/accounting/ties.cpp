@@ -115,15 +115,15 @@ struct Check {
                                      to);
         };
         auto balance = [&](const string& code) { return moved[code].debit - moved[code].credit; };
-        const char* sales = "counted_sales WHERE issue_date";
-        const char* purchases = "counted_purchases WHERE issue_date";
+        const char* sales = "live_sales WHERE issue_date";
+        const char* purchases = "live_purchases WHERE issue_date";
         const char* expenses = "expenses WHERE status = 'registrado' AND expense_date";
         const char* import_vat =
             "payables b JOIN import_costs c ON b.source_type = 'IMP' AND c.id = b.source_id"
             " WHERE b.status <> 'anulada' AND c.recoverable_tax"
             " AND ifnull(c.cost_date, date(c.created_at, 'localtime'))";
         const char* not_goods =
-            "purchase_items i JOIN counted_purchases c ON c.id = i.purchase_id"
+            "purchase_items i JOIN live_purchases c ON c.id = i.purchase_id"
             " LEFT JOIN products p ON p.id = i.product_id WHERE p.kind IS NOT 'bien' AND issue_date";
         same("Ventas", -balance("4.1.01"), sum("net_minor + exempt_minor", sales));
         same("IVA débito", -balance("2.1.03"), sum("tax_minor", sales));

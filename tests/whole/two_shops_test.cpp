@@ -358,8 +358,8 @@ struct TwoShops : testing::Test, Employer {
         EXPECT_EQ(
             std::to_string(sum),
             at(rows("SELECT (SELECT sum(opening_minor) FROM money_accounts)"
-                    " + (SELECT sum(paid_minor) FROM counted_sales)"
-                    " - (SELECT sum(paid_minor) FROM counted_purchases)"
+                    " + (SELECT sum(paid_minor) FROM live_sales)"
+                    " - (SELECT sum(paid_minor) FROM live_purchases)"
                     " - (SELECT sum(paid_minor) FROM payables WHERE source_type <> 'COM' AND status <> 'anulada')"),
                "/0/0"));
     }

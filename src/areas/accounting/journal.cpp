@@ -26,14 +26,14 @@ vector<Days> open_days(const vector<ClosedMonth>& closed, string from, const str
     return open;
 }
 
-#define COUNTED_BY_HAND BY_HAND " AND entry_date BETWEEN ?1 AND ?2 AND (status = 'contabilizado' OR origin = 'manual')"
+#define LIVE_BY_HAND BY_HAND " AND entry_date BETWEEN ?1 AND ?2 AND (status = 'contabilizado' OR origin = 'manual')"
 
 vector<StoredSum> manual_lines(const View& view, const string& from, const string& to) {
     return view.rows<StoredSum>(
         "SELECT a.code, l.debit_minor, l.credit_minor, 1 FROM journal_entries e"
         " CROSS JOIN journal_entry_lines l ON l.journal_entry_id = e.id"
         " JOIN accounting_accounts a ON a.id = l.account_id"
-        " WHERE " COUNTED_BY_HAND,
+        " WHERE " LIVE_BY_HAND,
         from, to);
 }
 
@@ -65,7 +65,7 @@ JournalSums journal_sums(const View& view, const string& from, const string& to)
         total.credit_minor += sum.credit_minor;
         total.lines += lines;
     };
-    JournalSums sums{view.value<int64_t>("SELECT count(*) FROM journal_entries WHERE " COUNTED_BY_HAND, from, to)};
+    JournalSums sums{view.value<int64_t>("SELECT count(*) FROM journal_entries WHERE " LIVE_BY_HAND, from, to)};
     for (auto& line : manual_lines(view, from, to)) add(chart.find(line.code), line, line.lines);
     for (auto& days : open_days(closed, from, to))
         each_automatic_posting(view, chart, days.from, days.to,

@@ -101,7 +101,7 @@ const Source opening_stock{
 
 // A service takes no goods with it: what it costs reaches the books by its own purchase, expense or payslip.
 const Source sales{
-    .rows = "counted_sales d LEFT JOIN " SERVICE_COSTS " ON services.sale_id = d.id"
+    .rows = "live_sales d LEFT JOIN " SERVICE_COSTS " ON services.sale_id = d.id"
             " WHERE d.issue_date BETWEEN ?1 AND ?2",
     .date = "d.issue_date",
     .figures = RATE ", d.total_minor, d.tax_minor, d.cost_minor - ifnull(services.cost_minor, 0)",
@@ -168,7 +168,7 @@ const Source payments{
 };
 
 const Source purchases{
-    .rows = "counted_purchases d WHERE d.issue_date BETWEEN ?1 AND ?2",
+    .rows = "live_purchases d WHERE d.issue_date BETWEEN ?1 AND ?2",
     .date = "d.issue_date",
     .figures = RATE ", d.total_minor, d.credit_minor, d.goods_minor",
     .post = [](Row& row, Posting& entry) {

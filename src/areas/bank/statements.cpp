@@ -108,9 +108,9 @@ StatementImportResult import_bank_statement(Change& change, const ImportStatemen
     result.auto_matched = auto_match_bank_lines(change, account.id, UndoneLinks::stay_undone);
     change.note("banco.cartola", "cuenta", input.account_uid,
                 fmt::format("Cartola de {}: {}, {}, {}", account.name,
-                            counted(result.added, "movimiento nuevo", "movimientos nuevos"),
-                            counted(result.duplicates, "repetido", "repetidos"),
-                            counted(result.auto_matched, "conciliado solo", "conciliados solos")));
+                            plural(result.added, "movimiento nuevo", "movimientos nuevos"),
+                            plural(result.duplicates, "repetido", "repetidos"),
+                            plural(result.auto_matched, "conciliado solo", "conciliados solos")));
     return result;
 }
 

@@ -64,7 +64,7 @@ vector<PriceHistoryEntry> price_history(View& view, const string& product_uid) {
         "SELECT uid, name, day, number, kind, unit_price_minor, qty_milli FROM ("
         " SELECT s.uid, s.name, c.issue_date AS day, c.number, c.supplier_doc_kind AS kind,"
         "  i.unit_price_minor, i.qty_milli, 1 AS invoiced, c.id, i.line_no"
-        " FROM purchase_items i JOIN counted_purchases c ON c.id = i.purchase_id"
+        " FROM purchase_items i JOIN live_purchases c ON c.id = i.purchase_id"
         " JOIN suppliers s ON s.id = c.supplier_id WHERE i.product_id = ?1"
         " UNION ALL"
         " SELECT s.uid, s.name, o.order_date, o.number, NULL, i.unit_price_minor, i.qty_milli, 0, o.id, i.line_no"
@@ -108,7 +108,7 @@ PurchaseOrderDetail purchase_order_detail(View& view, const string& uid) {
         "SELECT number, receipt_date FROM receipts WHERE purchase_order_id = ?1 AND status = 'confirmada' ORDER BY id",
         order.id);
     order.purchases = view.rows<LinkedDoc>(
-        "SELECT number, 'COM', uid, 'Documento de compra' FROM counted_purchases"
+        "SELECT number, 'COM', uid, 'Documento de compra' FROM live_purchases"
         " WHERE purchase_order_id = ?1 ORDER BY id",
         order.id);
     order.timeline = timeline(view, "orden_compra", uid, "Modificado");

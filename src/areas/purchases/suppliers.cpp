@@ -52,7 +52,7 @@ SupplierDetail supplier_detail(View& view, const string& uid) {
     int64_t id = detail.supplier.id;
     detail.figures = view.value<SupplierPurchases>(
         "SELECT count(*), coalesce(sum(total_minor), 0), coalesce(sum(total_minor - paid_minor), 0), max(issue_date)"
-        " FROM counted_purchases WHERE supplier_id = ?1",
+        " FROM live_purchases WHERE supplier_id = ?1",
         id);
     detail.orders =
         view.rows<PurchaseOrderSummary>("SELECT " ORDER_SUMMARY_COLUMNS ORDER_TABLES

@@ -42,7 +42,7 @@ void inventory_valuation(const ReportRequest& request, ReportResult& report) {
         if (there_milli > 0 && sold.qty_milli == 0) ++idle, idle_minor = capped(Wide(idle_minor) + value);
     }
     report.total("Total", {"valor"});
-    report.totals->at(1) = counted(products.size(), "producto", "productos");
+    report.totals->at(1) = plural(products.size(), "producto", "productos");
 
     auto warning_of = [](int64_t figure) { return figure > 0 ? optional(KpiTone::warning) : nullopt; };
     report.kpis = {{"Valor del inventario (hoy)", report.sum("valor")},

@@ -120,7 +120,7 @@ void cash_flow_by_month(const ReportRequest& request, ReportResult& report) {
 
 void vat_by_month(const ReportRequest& request, ReportResult& report) {
     auto purchases = amounts_by_month(request,
-                                      "SELECT substr(issue_date, 1, 7), sum(credit_minor) FROM counted_purchases"
+                                      "SELECT substr(issue_date, 1, 7), sum(credit_minor) FROM live_purchases"
                                       " WHERE issue_date BETWEEN ?1 AND ?2 GROUP BY 1");
     auto expenses = amounts_by_month(request,
                                      "SELECT substr(expense_date, 1, 7), sum(tax_minor) FROM expenses"

@@ -66,8 +66,8 @@ optional<Alert> overdue_collections(Facts& facts) {
     int64_t overdue = 0, sales = 0;
     for (auto& debtor : debtors) overdue += debtor.overdue_minor, sales += debtor.sales;
     return Alert{.severity = alta,
-                 .title = counted(debtors.size(), "cliente te debe", "clientes te deben") + " dinero atrasado",
-                 .detail = fmt::format("{} vencido en {}.", format_pesos(overdue), counted(sales, "venta", "ventas")),
+                 .title = plural(debtors.size(), "cliente te debe", "clientes te deben") + " dinero atrasado",
+                 .detail = fmt::format("{} vencido en {}.", format_pesos(overdue), plural(sales, "venta", "ventas")),
                  .count = std::ssize(debtors),
                  .amount_minor = overdue,
                  .href = facts.view.can("dinero.ver") ? "/dinero?tab=por_cobrar" : "/ventas?tab=por_cobrar",
@@ -83,7 +83,7 @@ optional<Alert> overdue_payments(Facts& facts) {
     if (late.count == 0) return nullopt;
     return Alert{
         .severity = alta,
-        .title = counted(late.count, "pago atrasado", "pagos atrasados"),
+        .title = plural(late.count, "pago atrasado", "pagos atrasados"),
         .detail = fmt::format("Debes {} que ya vencieron a proveedores o en gastos.", format_pesos(late.pending_minor)),
         .count = late.count,
         .amount_minor = late.pending_minor,
@@ -98,7 +98,7 @@ optional<Alert> coming_payments(Facts& facts) {
     if (coming.count == 0) return nullopt;
     return Alert{
         .severity = media,
-        .title = fmt::format("{} en los próximos {} días", counted(coming.count, "pago vence", "pagos vencen"), days),
+        .title = fmt::format("{} en los próximos {} días", plural(coming.count, "pago vence", "pagos vencen"), days),
         .detail = fmt::format("Necesitas {} para cubrirlos.", format_pesos(coming.pending_minor)),
         .count = coming.count,
         .amount_minor = coming.pending_minor,
@@ -120,7 +120,7 @@ optional<Alert> over_budget(Facts& facts) {
     for (auto& category : categories) excess += category.spent_minor - category.budget_minor;
     return Alert{
         .severity = media,
-        .title = counted(categories.size(), "categoría de gastos va", "categorías de gastos van") +
+        .title = plural(categories.size(), "categoría de gastos va", "categorías de gastos van") +
                  " sobre el presupuesto del mes",
         .detail = fmt::format("En total, {} más de lo presupuestado.", format_pesos(excess)),
         .count = std::ssize(categories),

@@ -43,7 +43,7 @@ optional<Alert> out_of_stock(Facts& facts) {
     if (found.empty()) return nullopt;
     return Alert{
         .severity = alta,
-        .title = counted(found.size(), "producto que se vende está", "productos que se venden están") + " sin stock",
+        .title = plural(found.size(), "producto que se vende está", "productos que se venden están") + " sin stock",
         .detail = "Se vendieron en los últimos 90 días y hoy no tienes unidades: podrías estar perdiendo ventas.",
         .count = std::ssize(found),
         .href = "/inventario?filtro=sin_stock",
@@ -60,7 +60,7 @@ optional<Alert> under_minimum(Facts& facts) {
     });
     if (found.empty()) return nullopt;
     return Alert{.severity = media,
-                 .title = counted(found.size(), "producto está", "productos están") + " por agotarse",
+                 .title = plural(found.size(), "producto está", "productos están") + " por agotarse",
                  .detail = "Quedan en o bajo el stock mínimo que definiste.",
                  .count = std::ssize(found),
                  .href = "/inventario?filtro=bajo_minimo",
@@ -86,7 +86,7 @@ optional<Alert> low_margins(Facts& facts) {
     if (found.empty()) return nullopt;
     return Alert{
         .severity = at_a_loss ? alta : media,
-        .title = counted(found.size(), "producto se vende", "productos se venden") + " con margen bajo" +
+        .title = plural(found.size(), "producto se vende", "productos se venden") + " con margen bajo" +
                  (at_a_loss ? fmt::format(" ({} con pérdida)", at_a_loss) : ""),
         .detail = fmt::format(
             "En los últimos 30 días dejaron menos de {} % sobre la venta. Revisa el precio o el costo.", least_pct),
@@ -113,7 +113,7 @@ optional<Alert> idle_stock(Facts& facts) {
     return Alert{
         .severity = info,
         .title = fmt::format("{} más de {} días sin venderse",
-                             counted(found.size(), "producto lleva", "productos llevan"), days),
+                             plural(found.size(), "producto lleva", "productos llevan"), days),
         .detail = costs
                       ? fmt::format("Tienes {} invertido en ese stock detenido. Considera una promoción o liquidarlo.",
                                     format_pesos(value))

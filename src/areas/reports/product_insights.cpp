@@ -28,7 +28,7 @@ std::unordered_map<int64_t, History> histories(const View& view, const ProductIn
     std::unordered_map<int64_t, History> by_product;
     const string from_before = add_days(window.from, -window.window_days);
     // A year's lines are read sooner than the last sale of each slow product is looked up.
-    each_counted_line(view, std::min(from_before, add_days(window.to, -365)), for_ever, [&](const CountedLine& line) {
+    each_sold_line(view, std::min(from_before, add_days(window.to, -365)), for_ever, [&](const SoldLine& line) {
         auto& history = by_product[line.product_id];
         if (line.date >= window.from && line.date <= window.to) history.now.add(line);
         if (line.date >= from_before && line.date < window.from) history.net_before_minor += line.net_minor;
@@ -89,7 +89,7 @@ string explanation_of(const ProductInsight& row, const ProductInsights& window) 
     vector<string> clauses;
     if (row.net_minor > 0) {
         clauses.push_back(fmt::format("Vendió {} {} por {} en {}", qty_text(row.qty_milli), row.unit,
-                                      format_pesos(row.net_minor), counted(row.sales_count, "venta", "ventas")));
+                                      format_pesos(row.net_minor), plural(row.sales_count, "venta", "ventas")));
         if (row.margin_ppm)
             clauses.push_back(
                 fmt::format("deja {} de margen ({})", format_pesos(row.margin_minor), percent_text(*row.margin_ppm)));

@@ -24,7 +24,7 @@ struct SalesSum {
 vector<SalesSum> daily_sales(const View& view, const string& from, const string& to);    // days with sales, in order
 vector<SalesSum> monthly_sales(const View& view, const string& from, const string& to);  // every month, in order
 
-struct CountedLine {
+struct SoldLine {
     int64_t sale_id, product_id;  // 0 for a line of free text,
     string_view description;      // which alone has this
     string_view date;
@@ -32,8 +32,8 @@ struct CountedLine {
 };
 
 // Sale by sale, the oldest first. Summing them here takes a fraction of the engine's sorting them into groups.
-void each_counted_line(const View& view, const string& from, const string& to,
-                       const function<void(const CountedLine&)>& visit);
+void each_sold_line(const View& view, const string& from, const string& to,
+                    const function<void(const SoldLine&)>& visit);
 
 // Goods were sold before they had a cost: their whole price counts as margin.
 int64_t uncosted_sales(const View& view, const string& from, const string& to);
@@ -43,7 +43,7 @@ struct Sold {
     int64_t qty_milli = 0, net_minor = 0, cost_minor = 0, sales_count = 0;
     int64_t last_sale_id = 0;
 
-    void add(const CountedLine& line);
+    void add(const SoldLine& line);
 };
 
 using SoldByProduct = std::unordered_map<int64_t, Sold>;

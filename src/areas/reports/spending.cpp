@@ -48,7 +48,7 @@ void purchases_by_supplier(const ReportRequest& request, ReportResult& report) {
     auto suppliers = request.view.rows<SupplierPurchases>(
         "SELECT v.name, v.rut, count(*), sum(c.net_minor), sum(c.exempt_minor), sum(c.tax_minor),"
         " sum(c.total_minor) AS total, sum(c.total_minor - c.paid_minor)"
-        " FROM counted_purchases c CROSS JOIN suppliers v ON v.id = c.supplier_id"
+        " FROM live_purchases c CROSS JOIN suppliers v ON v.id = c.supplier_id"
         " WHERE c.issue_date BETWEEN ?1 AND ?2 GROUP BY v.id ORDER BY total DESC, v.id",
         request.from, request.to);
     report.columns = {{"proveedor", "Proveedor", text}, {"rut", "RUT", rut},          {"docs", "Documentos", count},
@@ -56,7 +56,7 @@ void purchases_by_supplier(const ReportRequest& request, ReportResult& report) {
                       {"total", "Total", money},        {"deuda", "Por pagar", money}};
     for (auto& [name, rut, documents, net, exempt, tax, total, owed] : suppliers)
         report.add({name, rut, documents, net, exempt, tax, total, owed});
-    report.total(counted(suppliers.size(), "proveedor", "proveedores"),
+    report.total(plural(suppliers.size(), "proveedor", "proveedores"),
                  {"docs", "neto", "exento", "iva", "total", "deuda"});
     report.add_share("total");
     report.kpis = {{"Compras (total)", report.sum("total")},
@@ -107,7 +107,7 @@ void imports_summary(const ReportRequest& request, ReportResult& report) {
         report.add({folder.number, folder.supplier, import_stage_label(folder.stage), folder.date, folder.eta,
                     folder.currency, folder.fob_e2(), folder.landed_clp, folder.units_milli, folder.unit_clp()},
                    request.costs_visible ? optional("/comex/importacion/" + folder.uid) : nullopt);  // it tells them
-    report.total(counted(imports.size(), "carpeta", "carpetas"), {"costo"});
+    report.total(plural(imports.size(), "carpeta", "carpetas"), {"costo"});
     report.kpis = {{"Carpetas", std::ssize(imports), count}};
     if (!request.costs_visible) return;
     report.kpis.push_back({"Costo final total", report.sum("costo")});

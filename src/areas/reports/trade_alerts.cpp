@@ -26,7 +26,7 @@ constexpr const char* risen_prices =
     " SELECT product_id, supplier_id, price FROM ("
     "  SELECT i.product_id, c.supplier_id, i.unit_price_minor AS price,"
     "  row_number() OVER (PARTITION BY i.product_id ORDER BY c.issue_date DESC, c.id DESC, i.id DESC) AS place"
-    "  FROM counted_purchases c CROSS JOIN purchase_items i ON i.purchase_id = c.id"
+    "  FROM live_purchases c CROSS JOIN purchase_items i ON i.purchase_id = c.id"
     "  WHERE c.issue_date >= ?1 AND i.product_id IS NOT NULL AND i.unit_price_minor > 0"
     " ) WHERE place = 1"
     "), compared AS MATERIALIZED ("
@@ -64,9 +64,9 @@ optional<Alert> price_rises(Facts& facts) {
     for (auto& rise : rises) suppliers.insert(rise.supplier_name);
     return Alert{
         .severity = media,
-        .title = counted(suppliers.size(), "proveedor subió", "proveedores subieron") + " precios",
+        .title = plural(suppliers.size(), "proveedor subió", "proveedores subieron") + " precios",
         .detail = fmt::format("{} con un alza de más de {} % en la última compra (30 días). Revisa tu precio de venta.",
-                              counted(rises.size(), "producto", "productos"), least_pct),
+                              plural(rises.size(), "producto", "productos"), least_pct),
         .count = std::ssize(rises),
         .href = "/compras",
         .action = "Ver compras",
@@ -83,7 +83,7 @@ optional<Alert> customers_at_risk(Facts& facts) {
     if (customers.empty()) return nullopt;
     return Alert{
         .severity = info,
-        .title = counted(customers.size(), "cliente frecuente dejó", "clientes frecuentes dejaron") + " de comprar",
+        .title = plural(customers.size(), "cliente frecuente dejó", "clientes frecuentes dejaron") + " de comprar",
         .detail = "Compraban con regularidad y ya pasó más del doble de su tiempo habitual entre compras.",
         .count = std::ssize(customers),
         .href = "/analisis?tab=clientes&filtro=en_riesgo",
@@ -98,7 +98,7 @@ optional<Alert> imports_on_the_way(Facts& facts) {
         "SELECT uid, number, stage, eta FROM imports_on_the_way ORDER BY eta NULLS LAST, id");
     if (imports.empty()) return nullopt;
     return Alert{.severity = info,
-                 .title = counted(imports.size(), "importación", "importaciones") + " en camino",
+                 .title = plural(imports.size(), "importación", "importaciones") + " en camino",
                  .detail = next_arrival(imports.front().eta, facts.view.today),
                  .count = std::ssize(imports),
                  .href = "/comex",
@@ -114,7 +114,7 @@ optional<Alert> sales_to_document(Facts& facts) {
     if (pending == 0) return nullopt;
     const bool marks = facts.view.can("ventas.documentar");
     return Alert{.severity = media,
-                 .title = counted(pending, "venta pendiente", "ventas pendientes") + " de documentar",
+                 .title = plural(pending, "venta pendiente", "ventas pendientes") + " de documentar",
                  .detail = marks ? "Aún no anotas el documento tributario (boleta o factura) con que las respaldaste."
                                  : "Su boleta o factura la anota quien puede marcar ventas como documentadas, como el"
                                    " dueño.",

@@ -5,7 +5,7 @@
 
 namespace orvane {
 
-inline string days_text(int64_t days) { return counted(days, "día", "días"); }
+inline string days_text(int64_t days) { return plural(days, "día", "días"); }
 string percent_text(int64_t ppm);
 
 }  // namespace orvane

@@ -21,7 +21,7 @@ vector<LinkedDoc> chain_of(const SaleDetail& sale) {
 
 // The sales of a view, `s`. One that the page does not know is all but the voided ones.
 string_view sales_of(string_view view) {
-    if (view == "por_cobrar") return " FROM counted_sales s WHERE s.payment_state <> 'pagada'";
+    if (view == "por_cobrar") return " FROM live_sales s WHERE s.payment_state <> 'pagada'";
     if (view == "pendientes_doc")
         return " FROM sales s WHERE s.documentation_state = 'pendiente' AND s.commercial_state <> 'anulada'";
     if (view == "borradores") return " FROM sales s WHERE s.commercial_state IN ('borrador', 'cotizada', 'aceptada')";

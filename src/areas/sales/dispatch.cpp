@@ -7,19 +7,19 @@ namespace {
 
 // The stock of each product and warehouse covers its oldest reservations first. `condition` may narrow them, but by
 // whole products.
-#define DISPATCH_ROWS(condition, rest)                                                                     \
-    "SELECT id, sale_uid, number, issue_date, customer, product_uid, product, sku, unit, qty_milli,"       \
-    " dispatched_milli, pending_milli, covered, pending_milli - covered, on_hand"                          \
-    " FROM (SELECT *, max(0, min(pending_milli, max(on_hand, 0) - older)) AS covered FROM ("               \
-    "  SELECT r.*, s.uid AS sale_uid, s.number, s.issue_date, c.name AS customer,"                         \
-    "   p.uid AS product_uid, p.name AS product, ifnull(p.sku, '') AS sku, lower(p.unit_code) AS unit,"    \
-    "   ifnull(b.on_hand_milli, 0) AS on_hand,"                                                            \
-    "   ifnull(sum(r.pending_milli) OVER ("                                                                \
-    "    PARTITION BY r.product_id, r.warehouse_id ORDER BY r.created_at, r.id"                            \
-    "    ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING), 0) AS older"                                   \
-    "  FROM open_reservations r JOIN counted_sales s ON s.id = r.source_id AND s.doc_type = r.source_type" \
-    "  JOIN products p ON p.id = r.product_id LEFT JOIN customers c ON c.id = s.customer_id"               \
-    "  LEFT JOIN stock_balances b ON b.product_id = r.product_id AND b.warehouse_id = r.warehouse_id"      \
+#define DISPATCH_ROWS(condition, rest)                                                                  \
+    "SELECT id, sale_uid, number, issue_date, customer, product_uid, product, sku, unit, qty_milli,"    \
+    " dispatched_milli, pending_milli, covered, pending_milli - covered, on_hand"                       \
+    " FROM (SELECT *, max(0, min(pending_milli, max(on_hand, 0) - older)) AS covered FROM ("            \
+    "  SELECT r.*, s.uid AS sale_uid, s.number, s.issue_date, c.name AS customer,"                      \
+    "   p.uid AS product_uid, p.name AS product, ifnull(p.sku, '') AS sku, lower(p.unit_code) AS unit," \
+    "   ifnull(b.on_hand_milli, 0) AS on_hand,"                                                         \
+    "   ifnull(sum(r.pending_milli) OVER ("                                                             \
+    "    PARTITION BY r.product_id, r.warehouse_id ORDER BY r.created_at, r.id"                         \
+    "    ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING), 0) AS older"                                \
+    "  FROM open_reservations r JOIN live_sales s ON s.id = r.source_id AND s.doc_type = r.source_type" \
+    "  JOIN products p ON p.id = r.product_id LEFT JOIN customers c ON c.id = s.customer_id"            \
+    "  LEFT JOIN stock_balances b ON b.product_id = r.product_id AND b.warehouse_id = r.warehouse_id"   \
     "  " condition ")) " rest " ORDER BY created_at, id"
 
 }  // namespace

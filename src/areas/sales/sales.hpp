@@ -58,11 +58,11 @@ void close_when_done(Change& change, int64_t sale_id);  // paid, and nothing lef
 
 // What the services cost in each sale of the days ?1 to ?2: `sale_id` and `cost_minor`. They are found from the
 // products' side and between the ids that the days' sales have, not sale by sale.
-#define SERVICE_COSTS                                                                                        \
-    "(SELECT i.sale_id, sum(i.cost_minor) AS cost_minor"                                                     \
-    " FROM (SELECT min(id) AS first, max(id) AS last FROM counted_sales WHERE issue_date BETWEEN ?1 AND ?2)" \
-    "  CROSS JOIN products p CROSS JOIN sale_items i"                                                        \
-    " WHERE p.track_stock = 0 AND i.product_id = p.id AND i.sale_id BETWEEN first AND last"                  \
+#define SERVICE_COSTS                                                                                     \
+    "(SELECT i.sale_id, sum(i.cost_minor) AS cost_minor"                                                  \
+    " FROM (SELECT min(id) AS first, max(id) AS last FROM live_sales WHERE issue_date BETWEEN ?1 AND ?2)" \
+    "  CROSS JOIN products p CROSS JOIN sale_items i"                                                     \
+    " WHERE p.track_stock = 0 AND i.product_id = p.id AND i.sale_id BETWEEN first AND last"               \
     "  AND i.cost_minor > 0 GROUP BY i.sale_id) services"
 
 vector<DispatchRow> pending_dispatches(View& view);

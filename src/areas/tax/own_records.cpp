@@ -111,7 +111,7 @@ void add_purchases(const View& view, F29View& month) {
     for (auto& own : view.rows<OwnDocument>(
              "SELECT p.number, p.supplier_doc_kind, p.supplier_doc_number, p.issue_date, s.name,"
              " p.currency_code, p.rate_e6, p.exempt_minor, p.net_minor, p.tax_minor, p.total_minor"
-             " FROM counted_purchases p JOIN suppliers s ON s.id = p.supplier_id WHERE p.issue_date BETWEEN ?1 AND ?2"
+             " FROM live_purchases p JOIN suppliers s ON s.id = p.supplier_id WHERE p.issue_date BETWEEN ?1 AND ?2"
              " ORDER BY p.issue_date, p.number",
              first, last)) {
         auto line = line_of(month, own, compra);
@@ -299,7 +299,7 @@ void check_counted_twice(const View& view, F29View& month) {
              "   sii_type, NULL AS kind, tax_minor, exempt_minor, created_at FROM tax_documents"
              "  UNION ALL SELECT substr(issue_date, 1, 7) AS month, 'orvane', 'compra', supplier_doc_number,"
              "   replace(rut, '-', ''), NULL, ifnull(supplier_doc_kind, ''), tax_minor, exempt_minor, p.created_at"
-             "  FROM counted_purchases p JOIN suppliers s ON s.id = p.supplier_id"
+             "  FROM live_purchases p JOIN suppliers s ON s.id = p.supplier_id"
              "  WHERE month NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra'))"
              " SELECT t.id, t.folio || ifnull(' de ' || coalesce(counterpart_name, counterpart_rut), ''), t.sii_type,"
              "  k.period, k.kind, k.tax_minor, k.exempt_minor"

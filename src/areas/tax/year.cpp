@@ -96,7 +96,7 @@ struct Year {
             "  JOIN payment_allocations a ON a.payment_id = p.id JOIN payables b ON b.id = a.payable_id"
             "  WHERE p.direction = 'salida' AND p.payment_date BETWEEN ?1 AND ?2"
             "  GROUP BY b.source_type, b.source_id) paid"
-            " LEFT JOIN counted_purchases c ON paid.source_type = 'COM' AND c.id = paid.source_id"
+            " LEFT JOIN live_purchases c ON paid.source_type = 'COM' AND c.id = paid.source_id"
             " LEFT JOIN expenses e ON paid.source_type = 'GAS' AND e.id = paid.source_id"
             " LEFT JOIN expense_categories g ON g.id = e.category_id"
             " LEFT JOIN import_costs k ON paid.source_type = 'IMP' AND k.id = paid.source_id"
@@ -167,8 +167,8 @@ struct Year {
 
     void find_first_month() {
         auto day = view.value<optional<string>>(
-            "SELECT min(day) FROM (SELECT min(issue_date) AS day FROM counted_sales"
-            " UNION ALL SELECT min(issue_date) FROM counted_purchases"
+            "SELECT min(day) FROM (SELECT min(issue_date) AS day FROM live_sales"
+            " UNION ALL SELECT min(issue_date) FROM live_purchases"
             " UNION ALL SELECT min(expense_date) FROM expenses WHERE status = 'registrado'"
             " UNION ALL SELECT min(period) FROM tax_documents)");
         facts.first_month = day ? period_of(*day) : "none yet";

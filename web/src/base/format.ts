@@ -62,14 +62,14 @@ export function formatFixed(value: number, digits: number, decimals: number) {
 
 export const formatInt = (n: number) => decimal(n, 0, 0);
 /** 1 producto, 2.500 productos */
-export const counted = (count: number, one: string, many: string) => `${formatInt(count)} ${count === 1 ? one : many}`;
-export const formatDays = (days: number) => counted(days, "día", "días");
+export const plural = (count: number, one: string, many: string) => `${formatInt(count)} ${count === 1 ? one : many}`;
+export const formatDays = (days: number) => plural(days, "día", "días");
 
 /** Thousandths: 2500 → 2,5 */
 export const formatQty = (milli: number) => decimal(milli, 3, 3);
-export const countedQty = (milli: number, one: string, many: string) =>
+export const pluralQty = (milli: number, one: string, many: string) =>
   `${formatQty(milli)} ${milli === 1000 ? one : many}`;
-export const unitsText = (milli: number) => countedQty(milli, "unidad", "unidades");
+export const unitsText = (milli: number) => pluralQty(milli, "unidad", "unidades");
 
 /** Parts per million: 125000 → 12,5 % */
 export const formatPpm = (ppm: number, decimals = 1) => decimal(ppm, 4, decimals) + " %";

@@ -2,12 +2,12 @@ import { BookOpen, Plus } from "lucide-react";
 import { useMemo, useState } from "react";
 import {
   choices,
-  counted,
   currentMonth,
   formatDate,
   formatMoney,
   isMonth,
   lastDayOf,
+  plural,
   sumOf,
   todayIso,
 } from "../../base";
@@ -62,7 +62,7 @@ export function Journal() {
         <Segmented label="Origen" bare options={FILTERS} value={filter} onChange={setFilter} />
         {journal.data && (
           <span className="muted small">
-            {counted(inForce.length, "asiento", "asientos")} ·{" "}
+            {plural(inForce.length, "asiento", "asientos")} ·{" "}
             {formatMoney(sumOf(inForce, entry => sideTotal(entry.lines, "debit_minor")))}
           </span>
         )}

@@ -1,6 +1,6 @@
 import { Lock, LockOpen } from "lucide-react";
 import { useState } from "react";
-import { counted, currentMonth, formatInt, formatLocalDate, formatMoney, formatMonth, joined } from "../../base";
+import { currentMonth, formatInt, formatLocalDate, formatMoney, formatMonth, joined, plural } from "../../base";
 import type { AccountingPeriod } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -116,7 +116,7 @@ function Closing({ month: { period, entries, debit_minor }, onSaved, onClose }: 
   return (
     <FormDialog size="sm" title={`Cerrar ${formatMonth(period)}`} action="Cerrar mes" onSave={save} onClose={onClose}>
       <p>
-        {entries === 1 ? "Se guardará" : "Se guardarán"} {counted(entries, "asiento", "asientos")} por{" "}
+        {entries === 1 ? "Se guardará" : "Se guardarán"} {plural(entries, "asiento", "asientos")} por{" "}
         {formatMoney(debit_minor)}. Revisa antes el libro diario y el balance de comprobación del mes. Puedes reabrirlo
         después indicando el motivo.
       </p>

@@ -1,4 +1,4 @@
-import { counted, formatDate, formatInt, formatMoney, joined, sumOf } from "../../base";
+import { formatDate, formatInt, formatMoney, joined, plural, sumOf } from "../../base";
 import type { StatementLineInput } from "../../base/api";
 import { call } from "../../core/backend";
 import { type Column, FormDialog, Notice, StatTile, Table, useToast } from "../../ui";
@@ -36,9 +36,9 @@ export function Preview({ statement, account, onUploaded, onClose }: PreviewProp
     });
     const outcome = joined(
       ", ",
-      counted(added, "movimiento nuevo", "movimientos nuevos"),
-      duplicates > 0 && counted(duplicates, "ya estaba", "ya estaban"),
-      auto_matched > 0 && counted(auto_matched, "conciliado solo", "conciliados solos"),
+      plural(added, "movimiento nuevo", "movimientos nuevos"),
+      duplicates > 0 && plural(duplicates, "ya estaba", "ya estaban"),
+      auto_matched > 0 && plural(auto_matched, "conciliado solo", "conciliados solos"),
     );
     toast("success", `${outcome}.`);
     onUploaded();
@@ -52,7 +52,7 @@ export function Preview({ statement, account, onUploaded, onClose }: PreviewProp
         `${name} · del ${formatDate(dates[0])} al ${formatDate(dates.at(-1))} · ` +
         `columnas reconocidas: ${columns.join(", ")}.`
       }
-      action={`Subir ${counted(lines.length, "movimiento", "movimientos")}`}
+      action={`Subir ${plural(lines.length, "movimiento", "movimientos")}`}
       busyAction="Subiendo…"
       onSave={upload}
       onClose={onClose}
@@ -68,7 +68,7 @@ export function Preview({ statement, account, onUploaded, onClose }: PreviewProp
       ))}
       {skipped > 0 && (
         <Notice>
-          {counted(skipped, "fila con contenido quedó fuera", "filas con contenido quedaron fuera")}: saldos, totales o
+          {plural(skipped, "fila con contenido quedó fuera", "filas con contenido quedaron fuera")}: saldos, totales o
           filas sin fecha o sin monto.
         </Notice>
       )}

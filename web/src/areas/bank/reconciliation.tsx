@@ -1,6 +1,6 @@
 import { Landmark, Upload, Wand2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { counted, formatDate, formatInt, formatMoney, joined, todayIso } from "../../base";
+import { formatDate, formatInt, formatMoney, joined, plural, todayIso } from "../../base";
 import type { BankReconciliation, LineStatus, MoneyAccount, StatementSummary } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { useQuery } from "../../core/router";
@@ -113,7 +113,7 @@ function Reconciliation({ account, accounts, onAccount, changed }: Reconciliatio
       const after = await call("auto_reconcile_bank", { accountUid, shown });
       view.set(after);
       if (after.pending < pending)
-        toast("success", `${counted(pending - after.pending, "movimiento conciliado", "movimientos conciliados")}.`);
+        toast("success", `${plural(pending - after.pending, "movimiento conciliado", "movimientos conciliados")}.`);
       else toast("info", "No hay coincidencias seguras: revisa las sugerencias de cada movimiento.");
     },
     { errorAsToast: true },
@@ -314,7 +314,7 @@ function Statements({ statements, onDeleted }: { statements: StatementSummary[];
               main={statement.file_name ?? "Cartola"}
               sub={
                 `${formatDate(statement.period_from)} al ${formatDate(statement.period_to)} · ` +
-                counted(statement.lines, "movimiento nuevo", "movimientos nuevos")
+                plural(statement.lines, "movimiento nuevo", "movimientos nuevos")
               }
             />
           </span>

@@ -1,5 +1,5 @@
 // The movements among the rows of a bank's file, found by the words of its header.
-import { counted, normalizeText, present } from "../../base";
+import { normalizeText, plural, present } from "../../base";
 import type { StatementLineInput } from "../../base/api";
 import { type Cell, HEAD_ROWS, lastExpectedDay, parseStatementAmount, parseStatementDate, type Sheet } from "./cells";
 
@@ -127,7 +127,7 @@ export function readStatement(sheets: Sheet[], today: string, unfinished = false
     skipped: rows.length - lines.length,
     warnings: present([
       future > 0 &&
-        `${counted(future, "movimiento tiene", "movimientos tienen")} fecha futura: ` +
+        `${plural(future, "movimiento tiene", "movimientos tienen")} fecha futura: ` +
           "revisa el formato de fecha del archivo.",
       cut && "El archivo parece cortado: su última fila está incompleta y quedó fuera. Descárgalo de nuevo.",
     ]),

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from "react";
-import { counted, formatBytes } from "../../base";
+import { formatBytes, plural } from "../../base";
 import type { BackupResult, RestoredCompany, WorkStep } from "../../base/api";
 import { backend, call, errorText, type Place } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -63,7 +63,7 @@ type Task = () => Promise<Outcome>;
 const NAMED_AT_MOST = 30;
 
 function backupOutcome({ file_name, size_bytes, manifest, lost_documents: lost }: BackupResult): Outcome {
-  const customers = counted(manifest.counts.customers ?? 0, "cliente", "clientes");
+  const customers = plural(manifest.counts.customers ?? 0, "cliente", "clientes");
   const backup = `${file_name} (${formatBytes(size_bytes)}), ${customers}.`;
   if (lost.length === 0) {
     const advice = "Está en este computador: cópialo también a otro lugar, como un pendrive.";
@@ -87,7 +87,7 @@ function restoreOutcome({ name, lost_documents: lost }: RestoredCompany): Outcom
 }
 
 function lostOnes(names: string[], place = "") {
-  const what = counted(names.length, "documento que falta o está dañado", "documentos que faltan o están dañados");
+  const what = plural(names.length, "documento que falta o está dañado", "documentos que faltan o están dañados");
   const more = names.length > NAMED_AT_MOST ? ` y ${names.length - NAMED_AT_MOST} más` : "";
   return `${what}${place}: ${names.slice(0, NAMED_AT_MOST).join(", ")}${more}`;
 }

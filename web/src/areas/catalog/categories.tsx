@@ -1,6 +1,6 @@
 import { Pencil, Plus, Tags, Trash2 } from "lucide-react";
 import { useState } from "react";
-import { counted } from "../../base";
+import { plural } from "../../base";
 import type { CategoryRow } from "../../base/api";
 import { call } from "../../core/backend";
 import {
@@ -25,7 +25,7 @@ interface CategoryManagerProps {
   onClose(): void;
 }
 
-const productCount = (count: number) => counted(count, "producto", "productos");
+const productCount = (count: number) => plural(count, "producto", "productos");
 
 export function CategoryManager({ categories, onChanged, onClose }: CategoryManagerProps) {
   const toast = useToast();

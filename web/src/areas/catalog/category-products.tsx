@@ -1,5 +1,5 @@
 import { useMemo, useState } from "react";
-import { counted, formatInt } from "../../base";
+import { formatInt, plural } from "../../base";
 import type { CategoryRow, ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import {
@@ -65,7 +65,7 @@ export function AddProductsToCategory({ category, onChanged, onClose }: AddProdu
 
   async function save() {
     onChanged(await call("assign_category", { productUids: [...chosen], categoryUid: category.uid }));
-    toast("success", `${counted(chosen.size, "producto agregado", "productos agregados")} a «${category.name}».`);
+    toast("success", `${plural(chosen.size, "producto agregado", "productos agregados")} a «${category.name}».`);
     onClose();
   }
 

@@ -1,6 +1,6 @@
 import { Copy, FolderDown, Lightbulb } from "lucide-react";
 import { useState } from "react";
-import { counted, formatDays, formatMoney } from "../../base";
+import { formatDays, formatMoney, plural } from "../../base";
 import type { CreditDocInput, CustomerCredit } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -90,7 +90,7 @@ function ExportButton({ uid }: { uid: string }) {
       const path = await backend.choosePlace({ to: "folder", title: "Elige dónde crear la carpeta del cliente" });
       if (!path) return;
       const { files, folder } = await call("export_customer_folder", { uid, path });
-      toast("success", `Carpeta lista con ${counted(files, "archivo", "archivos")}: ${folder}`);
+      toast("success", `Carpeta lista con ${plural(files, "archivo", "archivos")}: ${folder}`);
     },
     { errorAsToast: true },
   );

@@ -1,6 +1,6 @@
 import { FileText, Pencil, ShoppingCart } from "lucide-react";
 import { useState } from "react";
-import { counted, formatDate, formatDays, formatMoney, formatRut, joined } from "../../base";
+import { formatDate, formatDays, formatMoney, formatRut, joined, plural } from "../../base";
 import type { CustomerCard } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
@@ -101,7 +101,7 @@ function Facts({ customer }: { customer: CustomerCard }) {
           <StatTile
             label="Compras"
             value={formatMoney(customer.revenue_minor)}
-            hint={counted(customer.sales_count, "venta", "ventas")}
+            hint={plural(customer.sales_count, "venta", "ventas")}
           />
           <StatTile
             label={term("por_cobrar")}

@@ -1,4 +1,4 @@
-import { atRate, counted, formatDays, formatMoney, formatPpm, joined, sumOf } from "../../base";
+import { atRate, formatDays, formatMoney, formatPpm, joined, plural, sumOf } from "../../base";
 import type { ExpenseInsights } from "../../base/api";
 import { navigate } from "../../core/router";
 import { useSession } from "../../core/session";
@@ -41,7 +41,7 @@ interface Planning extends PlanFigures {
   kept(key: keyof BreakEvenPlan): { value: number; onChange(value: number | null): void };
 }
 
-const inMonths = (count: number) => counted(count, "mes", "meses");
+const inMonths = (count: number) => plural(count, "mes", "meses");
 
 export function Planner({ insights, months, onMonths }: PlannerProps) {
   const [plan, change] = useStored("orvane.gastos.plan", DEFAULT_PLAN);
@@ -100,7 +100,7 @@ function Numbers({ insights, plan, change, kept, expenses, margin }: Planning) {
       subtitle={
         insights.partial
           ? "Aún no hay un mes completo: se usa lo que va de este mes."
-          : `Promedio de ${counted(insights.months_used, "mes completo", "meses completos")}. ` +
+          : `Promedio de ${plural(insights.months_used, "mes completo", "meses completos")}. ` +
             "Puedes cambiarlos para simular."
       }
       actions={
@@ -198,7 +198,7 @@ function Goal({ insights, plan, goal, margin }: Planning) {
           value={formatMoney(goal.perDay)}
           hint={
             salesCount
-              ? `≈ ${counted(salesCount, "venta", "ventas")} al mes de ${formatMoney(insights.avg_ticket_minor!)}`
+              ? `≈ ${plural(salesCount, "venta", "ventas")} al mes de ${formatMoney(insights.avg_ticket_minor!)}`
               : `${formatDays(plan.daysOpen)} al mes`
           }
         />

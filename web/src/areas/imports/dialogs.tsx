@@ -128,14 +128,14 @@ export function ReceiveDialog(props: DialogProps) {
 
 /** What a closed import would lack for good. */
 function missingCosts({ costs, incoterm_info, notional_insurance_ppm, calc }: ImportDetail) {
-  const counted = costs.filter(cost => cost.status === "vigente");
-  const vat = counted.filter(cost => cost.kind === "iva_importacion");
+  const live = costs.filter(cost => cost.status === "vigente");
+  const vat = live.filter(cost => cost.kind === "iva_importacion");
   const absent = (incoterm_info?.content?.agregar ?? []).filter(
     kind =>
-      kind !== "otros" && !(kind === "seguro" && notional_insurance_ppm) && !counted.some(cost => cost.kind === kind),
+      kind !== "otros" && !(kind === "seguro" && notional_insurance_ppm) && !live.some(cost => cost.kind === kind),
   );
   return present([
-    ...counted.filter(cost => cost.is_estimate).map(cost => `El monto real de ${costName(cost.kind)}`),
+    ...live.filter(cost => cost.is_estimate).map(cost => `El monto real de ${costName(cost.kind)}`),
     ...absent.map(kind => COST_KINDS[kind].label),
     vat.length === 0 && calc.vat_clp > 0 && "IVA de importación: sin él, el F29 no lo toma como crédito",
     vat.some(cost => !cost.document_ref) && "N.º de la declaración en el IVA de importación (lo pide el F29)",

@@ -229,7 +229,7 @@ export const costAmountClp = (cost: Amount, of: Currency) =>
 export function sheetOfImport(terms: Terms, items: ImportGoods[], costs: readonly Cost[]): LandedCostSheet {
   const { currency_decimals, vat_ppm, vat_recoverable, notional_insurance_ppm, transport_freight_minor } = terms;
   const rate_e6 = rateOf(terms) ?? 0;
-  const counted = costs
+  const live = costs
     .filter(cost => cost.status === "vigente")
     .map(cost => ({
       ...cost,
@@ -239,7 +239,7 @@ export function sheetOfImport(terms: Terms, items: ImportGoods[], costs: readonl
     }));
   const sheet = importCostSheet({
     items,
-    costs: counted,
+    costs: live,
     currency_decimals,
     rate_e6,
     basis: terms.allocation_basis,
@@ -249,7 +249,7 @@ export function sheetOfImport(terms: Terms, items: ImportGoods[], costs: readonl
     customs_freight_clp:
       transport_freight_minor === null || !rate_e6 ? null : toClp(transport_freight_minor, currency_decimals, rate_e6),
   });
-  for (const { kind, currency_code, amount_minor, amount_clp } of counted) {
+  for (const { kind, currency_code, amount_minor, amount_clp } of live) {
     if (amount_minor > 0 && amount_clp === 0)
       sheet.notes.push(`${COST_KINDS[kind].label} en ${currency_code} no tiene tipo de cambio: no se sumó.`);
   }

@@ -1,7 +1,7 @@
 import { Check } from "lucide-react";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { counted, formatDate, formatInt, formatQty, parseQty, plainDecimal, todayIso } from "../../base";
+import { formatDate, formatInt, formatQty, parseQty, plainDecimal, plural, todayIso } from "../../base";
 import type { WarehouseStock } from "../../base/api";
 import { call } from "../../core/backend";
 import { goToList } from "../../core/router";
@@ -139,7 +139,7 @@ function useCount({ warehouse, date, reason }: CountProps) {
         ]);
         return { ...old, ...Object.fromEntries(now) };
       });
-      toast("success", `${number}: ${counted(moved_lines, "producto actualizado", "productos actualizados")}.`);
+      toast("success", `${number}: ${plural(moved_lines, "producto actualizado", "productos actualizados")}.`);
     }
   });
   const updateAll = () => {

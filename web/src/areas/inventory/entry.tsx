@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from "react";
-import { counted, formatMoney, formatQty, joined, mulDiv, type Some, sumOf, todayIso } from "../../base";
+import { formatMoney, formatQty, joined, mulDiv, plural, type Some, sumOf, todayIso } from "../../base";
 import type { SupplierSummary, WarehouseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { recordPath } from "../../core/paths";
@@ -162,7 +162,7 @@ export default function StockEntryPage() {
       throw new Error(`Escribe cuántas unidades de ${empty.product.name} llegaron.`);
     }
     const { number, moved_lines } = await call("add_stock", { input: inputOf(form, lines, costs) });
-    toast("success", `${number} registrado: ${counted(moved_lines, "producto", "productos")} con stock agregado.`);
+    toast("success", `${number} registrado: ${plural(moved_lines, "producto", "productos")} con stock agregado.`);
     const fromProduct = lines.length === 1 && lines[0]!.product.uid === query.producto;
     navigate(fromProduct ? `/inventario/producto/${query.producto}` : "/inventario?tab=movimientos", true);
   };

@@ -1,4 +1,4 @@
-import { countedQty, formatQty } from "../../base";
+import { formatQty, pluralQty } from "../../base";
 import type { KardexEntry, StockDocumentKind, StockStatus } from "../../base/api";
 import { Badge, classes, type Tone } from "../../ui";
 
@@ -49,6 +49,6 @@ export function movementLabel({ kind, source_type }: KardexEntry) {
 export const setAside = ({ on_hand_milli, reserved_milli }: Record<"on_hand_milli" | "reserved_milli", number>) =>
   reserved_milli > 0 && (
     <span className={classes("nowrap", reserved_milli > on_hand_milli && "text-warning")}>
-      {countedQty(reserved_milli, "apartado", "apartados")}
+      {pluralQty(reserved_milli, "apartado", "apartados")}
     </span>
   );

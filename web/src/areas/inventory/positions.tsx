@@ -1,5 +1,5 @@
 import { AlertTriangle, Boxes, CircleOff, Clock, TrendingUp, Wallet } from "lucide-react";
-import { counted, formatInt, formatMoney, formatQty } from "../../base";
+import { formatInt, formatMoney, formatQty, plural } from "../../base";
 import type { InventoryOverview, StockCounts, StockRow, StockStatus } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
@@ -170,7 +170,7 @@ function Tiles({ overview, status, show }: TilesProps) {
           value={formatMoney(cost)}
           icon={Wallet}
           onClick={() => show(null)}
-          hint={`Stock × costo · ${counted(products.with_stock, "producto", "productos")} con stock`}
+          hint={`Stock × costo · ${plural(products.with_stock, "producto", "productos")} con stock`}
         />
       )}
       <StatTile

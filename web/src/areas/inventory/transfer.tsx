@@ -1,5 +1,5 @@
 import { useMemo, useState } from "react";
-import { counted, formatQty, todayIso } from "../../base";
+import { formatQty, plural, todayIso } from "../../base";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
 import { Card, DateField, EditorPage, type LineColumn, Notice, SelectField, TextField, useToast } from "../../ui";
@@ -52,10 +52,7 @@ export default function StockTransferPage() {
         lines: lines.map(line => ({ product_uid: line.product.uid, qty_milli: line.qty_milli ?? 0 })),
       },
     });
-    toast(
-      "success",
-      `${number} registrado: ${counted(moved_lines, "producto actualizado", "productos actualizados")}.`,
-    );
+    toast("success", `${number} registrado: ${plural(moved_lines, "producto actualizado", "productos actualizados")}.`);
     navigate("/inventario?tab=movimientos", true);
   };
 

@@ -1,6 +1,6 @@
 import { Plus } from "lucide-react";
 import { useState } from "react";
-import { counted, formatMoney, joined } from "../../base";
+import { formatMoney, joined, plural } from "../../base";
 import type { WarehouseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { useSession } from "../../core/session";
@@ -99,7 +99,7 @@ function WarehouseRow({ warehouse, onChanged, onRename, onPromote }: WarehouseRo
         sub={joined(
           " · ",
           code,
-          `${counted(products, "producto", "productos")} con stock`,
+          `${plural(products, "producto", "productos")} con stock`,
           value !== 0 && formatMoney(value),
         )}
       />

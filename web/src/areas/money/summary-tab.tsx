@@ -1,5 +1,5 @@
 import { ArrowDownLeft, ArrowUpRight, CalendarClock, Wallet } from "lucide-react";
-import { addDays, counted, daysBetween, formatDate, formatDayMonth, formatDayOfMonth, formatMoney } from "../../base";
+import { addDays, daysBetween, formatDate, formatDayMonth, formatDayOfMonth, formatMoney, plural } from "../../base";
 import type { AgingBuckets, MoneyOverview, ProjectionWeek } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
@@ -49,7 +49,7 @@ function Tiles(overview: MoneyOverview) {
         label={term("disponible")}
         value={formatMoney(overview.cash_minor)}
         tone={redBelowZero(overview.cash_minor)}
-        hint={counted(ownAccounts(overview.accounts).length, "cuenta", "cuentas")}
+        hint={plural(ownAccounts(overview.accounts).length, "cuenta", "cuentas")}
         onClick={toTab("cuentas")}
       />
       <StatTile

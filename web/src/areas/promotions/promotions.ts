@@ -1,4 +1,4 @@
-import { atRate, counted, formatPpm, formatQty, mulDiv, sum, todayIso } from "../../base";
+import { atRate, formatPpm, formatQty, mulDiv, plural, sum, todayIso } from "../../base";
 import type { PromotionEntry } from "../../base/api";
 
 /** What the rules look at in a sale's line; a line of free text has no product. */
@@ -111,7 +111,7 @@ function packOffer({ rule }: Promotion, lines: readonly SoldLine[]): Offer | nul
     });
   }
   const share = rule.pack_price_minor === null ? ` con ${percent(rule.pct_ppm ?? 0)}` : "";
-  return { savings, detail: counted(packs, "pack", "packs") + share };
+  return { savings, detail: plural(packs, "pack", "packs") + share };
 }
 
 /** Promotions never add up: each line takes the one that saves most, the earlier one where two save the same. */

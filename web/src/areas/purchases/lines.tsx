@@ -1,13 +1,13 @@
 import { type Dispatch, type ReactNode, type SetStateAction, useEffect, useRef } from "react";
 import {
   atRate,
-  counted,
   documentTotals,
   formatDate,
   formatMoney,
   lineAmounts,
   mulDiv,
   newKey,
+  plural,
   sumOf,
   unitsText,
 } from "../../base";
@@ -185,7 +185,7 @@ export function SummaryCard({ lines, rate_ppm, hint }: SummaryCardProps) {
       {hint && <p className="small muted purchase-below">{hint}</p>}
       {lines.length > 0 && (
         <p className="small muted purchase-below">
-          {counted(lines.length, "línea", "líneas")} · {unitsText(units)}
+          {plural(lines.length, "línea", "líneas")} · {unitsText(units)}
         </p>
       )}
     </Card>

@@ -1,6 +1,6 @@
 import { Pencil, ReceiptText, ShoppingCart } from "lucide-react";
 import { useState } from "react";
-import { counted, formatDate, formatMoney, formatRut } from "../../base";
+import { formatDate, formatMoney, formatRut, plural } from "../../base";
 import type { SupplierDetail as Supplier } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate } from "../../core/router";
@@ -78,7 +78,7 @@ function Content({ supplier }: { supplier: Supplier }) {
           <StatTile
             label="Compras"
             value={formatMoney(supplier.purchased_minor)}
-            hint={counted(purchases_count, "documento", "documentos")}
+            hint={plural(purchases_count, "documento", "documentos")}
           />
           <StatTile
             label="Dinero que le debes"

@@ -1,4 +1,4 @@
-import { counted, formatDate, formatInt, formatMoney, formatRut } from "../../base";
+import { formatDate, formatInt, formatMoney, formatRut, plural } from "../../base";
 import type { CustomerInsight, CustomerInsights, CustomerState } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
@@ -123,7 +123,7 @@ function Tiles({ insights: { situations, total_net_12m_minor, top_share_ppm } }:
       <StatTile
         label="Clientes activos"
         value={formatInt(count("activo") + count("nuevo"))}
-        hint={`${counted(count("nuevo"), "nuevo", "nuevos")} en los últimos 30 días`}
+        hint={`${plural(count("nuevo"), "nuevo", "nuevos")} en los últimos 30 días`}
         onClick={() => setQuery({ filtro: "activo" })}
       />
       <StatTile
@@ -141,7 +141,7 @@ function Tiles({ insights: { situations, total_net_12m_minor, top_share_ppm } }:
       <StatTile
         label="Peso de los clientes A"
         value={percentText(top_share_ppm)}
-        hint={`${counted(count("clase_a"), "cliente hace", "clientes hacen")} esa parte de la venta`}
+        hint={`${plural(count("clase_a"), "cliente hace", "clientes hacen")} esa parte de la venta`}
         onClick={() => setQuery({ filtro: null })}
       />
     </div>
@@ -151,7 +151,7 @@ function Tiles({ insights: { situations, total_net_12m_minor, top_share_ppm } }:
 function CustomerDrawer({ customer, costs, onClose }: { customer: CustomerInsight; costs: boolean; onClose(): void }) {
   const { can } = useSession();
   const { uid, state, pending_minor: pending, overdue_minor: overdue } = customer;
-  const purchases = counted(customer.purchases_12m, "compra", "compras");
+  const purchases = plural(customer.purchases_12m, "compra", "compras");
   const footer = (
     <>
       {can("clientes.ver") && (

@@ -1,4 +1,4 @@
-import { counted, formatDays, formatInt, formatMoney, formatMoneyShort, joined, viewLabel } from "../../base";
+import { formatDays, formatInt, formatMoney, formatMoneyShort, joined, plural, viewLabel } from "../../base";
 import type { HomeDashboard, Right } from "../../base/api";
 import type { Path } from "../../core/paths";
 import { usePrefs } from "../../core/prefs";
@@ -23,7 +23,7 @@ export function TodayTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="Ventas"
           value={formatMoney(home.today_sales_minor)}
-          hint={counted(home.today_sales_count, "venta", "ventas")}
+          hint={plural(home.today_sales_count, "venta", "ventas")}
           onClick={to("/ventas", "ventas.ver")}
         />
       )}
@@ -40,7 +40,7 @@ export function TodayTiles({ home }: { home: HomeDashboard }) {
         <StatTile
           label="Clientes"
           value={formatInt(home.today_customers)}
-          hint={counted(home.today_customers, "cliente compró hoy", "clientes compraron hoy")}
+          hint={plural(home.today_customers, "cliente compró hoy", "clientes compraron hoy")}
           onClick={to("/clientes", "clientes.ver")}
         />
       )}
@@ -147,7 +147,7 @@ const profitHint = ({ month_stock_losses: losses, month_uncosted_sales: uncosted
     " ni ",
     "Estimada, sin remuneraciones",
     losses > 0 && "mermas",
-    uncosted > 0 && `el costo de ${counted(uncosted, "venta", "ventas")}`,
+    uncosted > 0 && `el costo de ${plural(uncosted, "venta", "ventas")}`,
   );
 
 function againstLastMonth({ month_sales_minor: now, month_prev_same_minor: before }: HomeDashboard) {

@@ -1,6 +1,6 @@
 import { CalendarDays, ChartColumn, FileText, HandCoins, Plus, SlidersHorizontal, UserPlus } from "lucide-react";
 import { useState } from "react";
-import { counted, formatDate, formatDayOfMonth, formatMoney, formatMonthShort, localIso } from "../../base";
+import { formatDate, formatDayOfMonth, formatMoney, formatMonthShort, localIso, plural } from "../../base";
 import type { HomeDashboard, SalesMonth, UpcomingPayment } from "../../base/api";
 import { menuFor, useAreas } from "../../core/area";
 import { call } from "../../core/backend";
@@ -96,7 +96,7 @@ function Summary({ home }: { home: HomeDashboard }) {
           flush
           title="Requiere tu atención"
           subtitle={
-            alerts.length > 0 && `${counted(alerts.length, "aviso", "avisos")}, de lo más urgente a lo informativo`
+            alerts.length > 0 && `${plural(alerts.length, "aviso", "avisos")}, de lo más urgente a lo informativo`
           }
           actions={
             can("config.editar") && (

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { counted, formatDate, formatInt, formatMoney, formatMonthShort, formatQty, joined } from "../../base";
+import { formatDate, formatInt, formatMoney, formatMonthShort, formatQty, joined, plural } from "../../base";
 import type { ProductInsight, ProductInsights, Quadrant, TrendMonth } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
@@ -196,7 +196,7 @@ function Tiles({ insights }: { insights: ProductInsights }) {
     total_margin_minor: margin,
     idle_value_minor: idle,
   } = insights;
-  const products = (situation: string) => counted(situations[situation]!, "producto", "productos");
+  const products = (situation: string) => plural(situations[situation]!, "producto", "productos");
   return (
     <div className="tiles">
       <StatTile
@@ -262,7 +262,7 @@ function ProductDrawer({ product, costs, onClose }: { product: ProductInsight; c
             {
               label: "Vendido",
               value: sales_count
-                ? `${units(product.qty_milli, product)} en ${counted(sales_count, "venta", "ventas")}`
+                ? `${units(product.qty_milli, product)} en ${plural(sales_count, "venta", "ventas")}`
                 : "—",
             },
             { label: "Venta neta", value: formatMoney(product.net_minor) },

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { countedQty, formatQty, todayIso } from "../../base";
+import { formatQty, pluralQty, todayIso } from "../../base";
 import type { DispatchRow } from "../../base/api";
 import { call } from "../../core/backend";
 import { Button, DateField, FormDialog, QtyField, useToast } from "../../ui";
@@ -35,7 +35,7 @@ export function DispatchDialog({ row, onDone, onClose }: DispatchDialogProps) {
     <FormDialog once title={`Despachar ${row.sale_number}`} action="Despachar" onSave={dispatch} onClose={onClose}>
       <p>
         {row.product_name} para <strong>{row.customer ?? "cliente ocasional"}</strong>: faltan despachar{" "}
-        {formatQty(row.pending_milli)} {row.unit} y hay {countedQty(row.reserved_milli, "apartado", "apartados")} en
+        {formatQty(row.pending_milli)} {row.unit} y hay {pluralQty(row.reserved_milli, "apartado", "apartados")} en
         bodega. Al despachar se descuenta del stock.
       </p>
       <div className="columns">

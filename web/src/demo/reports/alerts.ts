@@ -2,13 +2,13 @@
 import { STAGES } from "../../areas/imports/terms";
 import {
   addDays,
-  counted,
   daysBetween,
   formatDate,
   formatMoney,
   formatPesos,
   formatQty,
   groupBy,
+  plural,
   sumOf,
 } from "../../base";
 import type { Alert, AlertLine, Right } from "../../base/api";
@@ -98,8 +98,8 @@ const RULES: Record<string, () => Finding> = {
     const debtors = groupBy(dues, due => due.party);
     return {
       severity: "alta",
-      title: `${counted(debtors.size, "cliente te debe", "clientes te deben")} dinero atrasado`,
-      detail: `${formatPesos(pendingOf(dues))} vencido en ${counted(dues.length, "venta", "ventas")}.`,
+      title: `${plural(debtors.size, "cliente te debe", "clientes te deben")} dinero atrasado`,
+      detail: `${formatPesos(pendingOf(dues))} vencido en ${plural(dues.length, "venta", "ventas")}.`,
       amount_minor: pendingOf(dues),
       href: can("dinero.ver") ? "/dinero?tab=por_cobrar" : "/ventas?tab=por_cobrar",
       action: "Ver quién te debe",
@@ -114,7 +114,7 @@ const RULES: Record<string, () => Finding> = {
     const dues = overdue(payables());
     return {
       severity: "alta",
-      title: counted(dues.length, "pago atrasado", "pagos atrasados"),
+      title: plural(dues.length, "pago atrasado", "pagos atrasados"),
       detail: `Debes ${formatPesos(pendingOf(dues))} que ya vencieron a proveedores o en gastos.`,
       amount_minor: pendingOf(dues),
       href: "/dinero?tab=por_pagar",
@@ -127,7 +127,7 @@ const RULES: Record<string, () => Finding> = {
     const dues = dated(payables(), due => due.due_date, clock.today, day(days));
     return {
       severity: "media",
-      title: `${counted(dues.length, "pago vence", "pagos vencen")} en los próximos ${days} días`,
+      title: `${plural(dues.length, "pago vence", "pagos vencen")} en los próximos ${days} días`,
       detail: `Necesitas ${formatPesos(pendingOf(dues))} para cubrirlos.`,
       amount_minor: pendingOf(dues),
       href: "/dinero?tab=calendario",
@@ -140,7 +140,7 @@ const RULES: Record<string, () => Finding> = {
     const goods = goodsByName().filter(good => onHand(good) <= 0 && sold(good).count > 0);
     return {
       severity: "alta",
-      title: `${counted(goods.length, "producto que se vende está", "productos que se venden están")} sin stock`,
+      title: `${plural(goods.length, "producto que se vende está", "productos que se venden están")} sin stock`,
       detail: "Se vendieron en los últimos 90 días y hoy no tienes unidades: podrías estar perdiendo ventas.",
       href: "/inventario?filtro=sin_stock",
       action: "Ver en inventario",
@@ -154,7 +154,7 @@ const RULES: Record<string, () => Finding> = {
     const goods = goodsByName().filter(good => atMinimum(good) && onHand(good) > 0);
     return {
       severity: "media",
-      title: `${counted(goods.length, "producto está", "productos están")} por agotarse`,
+      title: `${plural(goods.length, "producto está", "productos están")} por agotarse`,
       detail: "Quedan en o bajo el stock mínimo que definiste.",
       href: "/inventario?filtro=bajo_minimo",
       action: "Ver qué reponer",
@@ -175,7 +175,7 @@ const RULES: Record<string, () => Finding> = {
     return {
       severity: losing ? "alta" : "media",
       title:
-        `${counted(low.length, "producto se vende", "productos se venden")} con margen bajo` +
+        `${plural(low.length, "producto se vende", "productos se venden")} con margen bajo` +
         (losing ? ` (${losing} con pérdida)` : ""),
       detail: `En los últimos 30 días dejaron menos de ${least} % sobre la venta. Revisa el precio o el costo.`,
       href: "/analisis?tab=productos&filtro=margen_bajo",
@@ -192,9 +192,9 @@ const RULES: Record<string, () => Finding> = {
     const suppliers = new Set(rises.map(rise => rise.supplier));
     return {
       severity: "media",
-      title: `${counted(suppliers.size, "proveedor subió", "proveedores subieron")} precios`,
+      title: `${plural(suppliers.size, "proveedor subió", "proveedores subieron")} precios`,
       detail:
-        `${counted(rises.length, "producto", "productos")} con un alza de más de ${least} % ` +
+        `${plural(rises.length, "producto", "productos")} con un alza de más de ${least} % ` +
         "en la última compra (30 días). Revisa tu precio de venta.",
       href: "/compras",
       action: "Ver compras",
@@ -211,7 +211,7 @@ const RULES: Record<string, () => Finding> = {
     const value = sumOf(idle, stockValue);
     return {
       severity: "info",
-      title: `${counted(idle.length, "producto lleva", "productos llevan")} más de ${days} días sin venderse`,
+      title: `${plural(idle.length, "producto lleva", "productos llevan")} más de ${days} días sin venderse`,
       detail: costs
         ? `Tienes ${formatPesos(value)} invertido en ese stock detenido. Considera una promoción o liquidarlo.`
         : "Tienen stock y no se venden. Considera una promoción o liquidarlos.",
@@ -228,7 +228,7 @@ const RULES: Record<string, () => Finding> = {
     const drifting = customerRows().filter(row => row.state === "en_riesgo");
     return {
       severity: "info",
-      title: `${counted(drifting.length, "cliente frecuente dejó", "clientes frecuentes dejaron")} de comprar`,
+      title: `${plural(drifting.length, "cliente frecuente dejó", "clientes frecuentes dejaron")} de comprar`,
       detail: "Compraban con regularidad y ya pasó más del doble de su tiempo habitual entre compras.",
       href: "/analisis?tab=clientes&filtro=en_riesgo",
       action: "Ver los clientes",
@@ -243,7 +243,7 @@ const RULES: Record<string, () => Finding> = {
     const folders = sorted(importing.imports.filter(isUnderWay), folder => folder.eta ?? FOR_EVER);
     return {
       severity: "info",
-      title: `${counted(folders.length, "importación", "importaciones")} en camino`,
+      title: `${plural(folders.length, "importación", "importaciones")} en camino`,
       detail: nextArrival(folders[0]?.eta),
       href: "/comex",
       action: "Ver importaciones",
@@ -264,7 +264,7 @@ const RULES: Record<string, () => Finding> = {
     return {
       severity: "media",
       title:
-        `${counted(over.length, "categoría de gastos va", "categorías de gastos van")} ` +
+        `${plural(over.length, "categoría de gastos va", "categorías de gastos van")} ` +
         "sobre el presupuesto del mes",
       detail: `En total, ${formatPesos(excess)} más de lo presupuestado.`,
       amount_minor: excess,
@@ -279,7 +279,7 @@ const RULES: Record<string, () => Finding> = {
   },
   documentar: () => ({
     severity: "media",
-    title: `${counted(toDocument().length, "venta pendiente", "ventas pendientes")} de documentar`,
+    title: `${plural(toDocument().length, "venta pendiente", "ventas pendientes")} de documentar`,
     detail: can("ventas.documentar")
       ? "Aún no anotas el documento tributario (boleta o factura) con que las respaldaste."
       : "Su boleta o factura la anota quien puede marcar ventas como documentadas, como el dueño.",

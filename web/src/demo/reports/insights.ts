@@ -1,7 +1,6 @@
 // Which products earn and which customers are drifting away, each with a sentence that says why.
 import {
   addDays,
-  counted,
   daysBetween,
   formatFixed,
   formatMoney,
@@ -9,6 +8,7 @@ import {
   formatQty,
   formatRut,
   joined,
+  plural,
   sumOf,
 } from "../../base";
 import type { CustomerInsight, CustomerState, InsightFilterInput, ProductInsight, Stretch } from "../../base/api";
@@ -40,7 +40,7 @@ const [NEW_FOR_DAYS, LEAST_RISK_DAYS, LEAST_LOSS_DAYS] = [30, 30, 180];
 export const watching = part(() => ({ settings: structuredClone(ALERT_DEFAULTS) }));
 
 export const percentText = (ppm: number) => `${formatFixed(ppm, 4, 1)} %`;
-export const daysText = (days: number) => counted(days, "día", "días");
+export const daysText = (days: number) => plural(days, "día", "días");
 
 /** "A" for the largest that make 80 % of the sum, "B" up to 95 %, then "C"; nothing for one that adds nothing. */
 function classed<Row>(rows: Row[], size: (row: Row) => number) {
@@ -101,7 +101,7 @@ function salesStory(row: Figures, days: number) {
   const { net_minor, margin_ppm, growth_ppm, days_since_sale } = row;
   if (days_since_sale === null) return "Nunca se ha vendido";
   if (net_minor <= 0) return `Sin ventas en ${days} días; la última fue hace ${daysText(days_since_sale)}`;
-  const times = counted(row.sales_count, "venta", "ventas");
+  const times = plural(row.sales_count, "venta", "ventas");
   return joined(
     "; ",
     `Vendió ${formatQty(row.qty_milli)} ${row.unit} por ${formatPesos(net_minor)} en ${times}`,

@@ -1,5 +1,5 @@
 // The reports of what was sold, and of what it left.
-import { addDays, counted, groupBy, mulDiv, sumOf } from "../../base";
+import { addDays, groupBy, mulDiv, plural, sumOf } from "../../base";
 import { productView } from "../catalog";
 import { customerOf } from "../customers";
 import { expenseCategoryOf } from "../expenses";
@@ -105,7 +105,7 @@ export const salesReports: Builders = {
     table.head(["neto", "Neto"], ["costo", "Costo"]);
     for (const { uid, count, net, cost } of customers)
       table.add([customerName(uid), uid && customerOf(uid).rut, count, net, cost]);
-    table.total(counted(customers.length, "cliente", "clientes"), "docs", "neto", "costo");
+    table.total(plural(customers.length, "cliente", "clientes"), "docs", "neto", "costo");
     addMarginColumns(table, request);
     table.drop("costo");
     table.addShare("neto");

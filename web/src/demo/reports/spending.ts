@@ -1,6 +1,6 @@
 // The reports of where the money went: purchases, expenses, stock and imports.
 import { STAGES } from "../../areas/imports/terms";
-import { counted, daysBetween, groupBy, mulDiv, sumOf } from "../../base";
+import { daysBetween, groupBy, mulDiv, plural, sumOf } from "../../base";
 import { productView } from "../catalog";
 import { supplierOf } from "../customers";
 import { expenseCategoryOf } from "../expenses";
@@ -29,7 +29,7 @@ export const spendingReports: Builders = {
     const suppliers = groupBy(purchases, one => supplierOf(one.supplier_uid));
     for (const [{ name, rut }, all] of largestFirst(suppliers, ([, all]) => sumOf(all, one => one.total_minor)))
       table.add([name, rut, all.length, ...sums(all, "net_minor", "exempt_minor", "tax_minor", "total_minor", "owed")]);
-    table.total(counted(suppliers.size, "proveedor", "proveedores"), "docs", "neto", "exento", "iva", "total", "deuda");
+    table.total(plural(suppliers.size, "proveedor", "proveedores"), "docs", "neto", "exento", "iva", "total", "deuda");
     table.addShare("total");
     table.figure("Compras (total)", table.sum("total"));
     table.figure("IVA crédito", table.sum("iva"));
@@ -67,7 +67,7 @@ export const spendingReports: Builders = {
       const held = [on_hand_milli, unit, mulDiv(cost_e4, 1, 10_000), value];
       table.add([sku, name, category, ...held, qty_milli, scaled(cost, 100, value), days], productLink(good));
     }
-    table.total("Total", "valor")[1] = counted(goods.length, "producto", "productos");
+    table.total("Total", "valor")[1] = plural(goods.length, "producto", "productos");
     const stocked = goods.filter(good => onHand(good) > 0);
     const idle = stocked.filter(good => sold(good).qty_milli === 0);
     const idle_minor = sumOf(idle, stockValue);
@@ -106,7 +106,7 @@ export const spendingReports: Builders = {
         can("costos.ver") ? `/comex/importacion/${folder.uid}` : null,
       );
     }
-    table.total(counted(folders.length, "carpeta", "carpetas"), "costo");
+    table.total(plural(folders.length, "carpeta", "carpetas"), "costo");
     table.figure("Carpetas", folders.length, "int");
     if (!can("costos.ver")) return;
     table.figure("Costo final total", table.sum("costo"));
