@@ -1,5 +1,6 @@
 #include "areas/business/backups.hpp"
 #include "other_window.hpp"
+#include "store/migrate.hpp"
 #include "store/vault.hpp"
 
 #include <sys/syscall.h>
@@ -106,7 +107,7 @@ TEST_F(Backups, ThatFailLeaveNothingBehind) {
 
     BackupSource source{business.temporary.folder / "copy.db", business.program.company().key, {}, {}};
     fs::copy_file(business.db().file(), source.database);
-    source.manifest.schema_version = 32;
+    source.manifest.schema_version = schema_version;
     source.manifest.counts = {{"audit_log", 99}, {"customers", 5}};
     Progress progress;
     path wrong = business.temporary.folder / "a.erpbackup";

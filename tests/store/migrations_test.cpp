@@ -34,18 +34,19 @@ TEST(Migrations, ANewFileAndAnOldOneEndAtTheSameSchema) {
         old(old_database(temporary.folder, 20), OpenMode::existing);
     migrate(fresh);
     migrate(old);
-    EXPECT_EQ(version(fresh), 32);
+    EXPECT_EQ(version(fresh), schema_version);
     EXPECT_EQ(schema(fresh), schema(old));
     migrate(old);
-    EXPECT_EQ(version(old), 32);
+    EXPECT_EQ(version(old), schema_version);
 }
 
 TEST(Migrations, ANewerFileIsRefusedUnchanged) {
     TemporaryFolder temporary;
     Database db(temporary.folder / "new.db", OpenMode::create);
-    db.script("PRAGMA user_version = 33");
-    EXPECT_EQ(refusal([&] { migrate(db); }),
-              "la base fue creada por una versión más nueva de ORVANE (esquema 33, esta versión soporta hasta 32)");
+    db.script(fmt::format("PRAGMA user_version = {}", schema_version + 1));
+    EXPECT_EQ(refusal([&] { migrate(db); }), fmt::format("la base fue creada por una versión más nueva de ORVANE"
+                                                         " (esquema {}, esta versión soporta hasta {})",
+                                                         schema_version + 1, schema_version));
     EXPECT_TRUE(schema(db).empty());
 }
 
@@ -57,7 +58,7 @@ TEST(Migrations, AFailingOneLeavesNothingAndIsTakenUpAgain) {
     EXPECT_EQ(version(db), 19);
     db.script("DROP TABLE workers");
     migrate(db);
-    EXPECT_EQ(version(db), 32);
+    EXPECT_EQ(version(db), schema_version);
 }
 
 TEST(Migrations, SeveralWindowsMayOpenAnOldFileAtOnce) {
@@ -75,7 +76,7 @@ TEST(Migrations, SeveralWindowsMayOpenAnOldFileAtOnce) {
     windows.clear();
     EXPECT_THAT(failures, testing::Each(""));
     Database db(file, OpenMode::existing);
-    EXPECT_EQ(version(db), 32);
+    EXPECT_EQ(version(db), schema_version);
 }
 
 }  // namespace
