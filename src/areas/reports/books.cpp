@@ -13,8 +13,8 @@ namespace {
 using enum ColumnKind;
 
 constexpr const char* booked_by_hand =
-    "El pago de sueldos, cotizaciones e impuestos y el precio de lo importado no se anotan solos:"
-    " agrégalos como asientos manuales.";
+    "Lo que traspasas a «Retiros del dueño», «Sueldos e impuestos» o «Proveedores del exterior» sigue en Bancos"
+    " hasta que lo pases a su cuenta con un asiento manual.";
 
 ReportCell unless_zero(Wide amount) { return amount == 0 ? ReportCell() : ReportCell(capped(amount)); }
 string account_label(const string& code, const string& name) { return code + " " + name; }

@@ -44,7 +44,7 @@ export function Summary() {
               <StatTile
                 label="Margen bruto del mes"
                 value={formatMoney(margin)}
-                hint="Ventas − costo de lo vendido"
+                hint="Ventas − costo de lo vendido y mermas"
                 onClick={open("estado_resultados")}
               />
               <StatTile
@@ -85,8 +85,8 @@ export function Summary() {
         Cada documento genera su asiento: una venta carga «Clientes» y abona «Ventas» e «IVA débito», con su costo; un
         cobro mueve de «Clientes» a «Caja» o «Bancos»; una compra carga «Mercaderías» e «IVA crédito» contra
         «Proveedores»; un gasto carga su cuenta de gasto contra «Acreedores». Mientras un mes está abierto se recalcula
-        solo; al cerrarlo queda fijo. El pago de sueldos, cotizaciones e impuestos y el precio de lo importado no se
-        anotan solos: agrégalos en «Asientos».
+        solo; al cerrarlo queda fijo. Lo que traspasas a «Retiros del dueño», «Sueldos e impuestos» o «Proveedores del
+        exterior» sigue en «Bancos» hasta que lo pases a su cuenta en «Asientos».
       </Notice>
     </>
   );

@@ -69,6 +69,11 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
         <p className="muted">
           Remanente declarado: {formatMoney(declared.declared_77)}. Se propone en el F29 del mes siguiente.
         </p>
+        {declared.declared_91 > 0 && (
+          <p className="muted">
+            Cuando lo pagues, anótalo en Dinero → Cuentas como traspaso a una cuenta «Sueldos e impuestos».
+          </p>
+        )}
         {differences.map(
           ({ of, amount }) =>
             amount !== 0 && (

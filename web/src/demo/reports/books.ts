@@ -29,8 +29,8 @@ const verdict = (table: Table, label: string, amount: number, good = amount === 
   table.figure(label, amount, "money", good ? "success" : "danger");
 
 const BOOKED_BY_HAND =
-  "El pago de sueldos, cotizaciones e impuestos y el precio de lo importado no se anotan solos: " +
-  "agrégalos como asientos manuales.";
+  "Lo que traspasas a «Retiros del dueño», «Sueldos e impuestos» o «Proveedores del exterior» sigue en Bancos " +
+  "hasta que lo pases a su cuenta con un asiento manual.";
 
 /**
  * What the result lacks: goods that had no cost yet when they were sold, and payslips, which reach the books on the day
