@@ -145,7 +145,7 @@ TEST(F22, SaysWhatTheRecordsCountWronglyOrNotAtAll) {
     EXPECT_THAT(checks(shop.f22()),
                 testing::IsSupersetOf(
                     {StartsWith("aviso El código 1424 incluye $231.000 pagados en impuestos"),
-                     StartsWith("aviso El precio de la mercadería importada no está en ninguna partida"),
+                     StartsWith("aviso Lo anotado no trae el precio de la mercadería importada"),
                      StartsWith("aviso El reajuste del remanente de IVA de tus F29 ($10.000) también es un ingreso")}));
     EXPECT_THAT(checks(shop.f22(2024)), testing::Not(Contains(HasSubstr("remanente"))));
 }

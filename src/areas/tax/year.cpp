@@ -136,8 +136,8 @@ struct Year {
                              " AND status = 'confirmada' AND receipt_date BETWEEN ?1 AND ?2)",
                              first, last))
             check(aviso,
-                  "El precio de la mercadería importada no está en ninguna partida:"
-                  " agrega en el código 1409 lo que le pagaste en el año al proveedor del exterior.");
+                  "Lo anotado no trae el precio de la mercadería importada:"
+                  " tu código 1409 debe incluir también lo que le pagaste en el año al proveedor del exterior.");
     }
 
     // A month's contributions and tax are paid in the month after it.

@@ -86,8 +86,8 @@ function checkImports({ year, checks }: F22Facts) {
   if (importing.imports.some(folder => folder.receipts.some(receipt => receipt.date.startsWith(`${year}`))))
     checks.push(
       warning(
-        "El precio de la mercadería importada no está en ninguna partida: " +
-          "agrega en el código 1409 lo que le pagaste en el año al proveedor del exterior.",
+        "Lo anotado no trae el precio de la mercadería importada: " +
+          "tu código 1409 debe incluir también lo que le pagaste en el año al proveedor del exterior.",
       ),
     );
 }
