@@ -62,7 +62,7 @@ vector<MovementDay> movement_days(const View& view, const optional<int64_t>& pro
         "SELECT product_id, CAST(julianday(movement_date) - julianday(?2) AS INTEGER), sum(qty_milli),"
         " sum(iif(kind = 'salida' AND source_type IN ('VEN', 'FV', 'SRV'), -qty_milli, 0))"
         " FROM stock_movements WHERE movement_date >= ?2 AND {}"
-        " GROUP BY movement_date, product_id ORDER BY movement_date";
+        " GROUP BY movement_date, product_id ORDER BY movement_date, product_id";
     return view.rows<MovementDay>(for_product(sql, "product_id", product_id), product_id, from);
 }
 
@@ -85,7 +85,7 @@ struct SalesHistory {
     int64_t balance_milli = 0;  // at the start of `day`
     int64_t day = 0;            // the first one not counted yet
     int64_t days_with_stock = 0, sold_milli = 0;
-    bool moved = false;
+    optional<int64_t> last_moved;
 
     void pass_until(int64_t next) {
         if (balance_milli > 0) days_with_stock += next - day;
@@ -104,7 +104,7 @@ Histories sales_histories(const View& view, const vector<ProductStock>& products
     for (auto& day : days) {
         auto& history = histories[day.product_id];
         history.balance_milli -= day.net_milli;  // back to where the window begins
-        history.moved = true;
+        history.last_moved = day.day;
     }
     for (auto& day : days) {
         if (day.day >= window_days) break;  // dated after today
@@ -167,18 +167,20 @@ Analysis analyse(const View& view, const optional<int64_t>& product_id) {
             row.coverage_days = speed.days_for(std::max<int64_t>(product.on_hand_milli - product.reserved_milli, 0));
         row.next_arrival = product.next_arrival;
         row.lead_time_days = product.lead_time_days;
+        if (history.last_moved) row.last_movement = add_days(view.today, 1 - window_days + int(*history.last_moved));
         row.advice = buying_advice(product.position_milli(), speed, product.reorder());
-        row.status = status_of(view, product, row, history.moved);
+        row.status = status_of(view, product, row, history.last_moved.has_value());
         analysis.rows.push_back(std::move(row));
     }
     return analysis;
 }
 
-// Only for what is answered: it looks at the ledger of each product.
+// Only for what is answered: it looks at the ledger of each product that has not moved in the window.
 void add_last_movements(const View& view, vector<StockRow>& rows) {
     for (auto& row : rows)
-        row.last_movement = view.value<optional<string>>(
-            "SELECT max(movement_date) FROM stock_movements WHERE product_id = ?1", row.id);
+        if (!row.last_movement)
+            row.last_movement = view.value<optional<string>>(
+                "SELECT max(movement_date) FROM stock_movements WHERE product_id = ?1", row.id);
 }
 
 }  // namespace
