@@ -113,6 +113,17 @@ TEST(Alerts, StockThatRunsOutOrStandsStill) {
     EXPECT_EQ(shop.alert("detenidos").back(), "nunca|2 u · nunca vendido");
 }
 
+TEST(Alerts, StockMayStandForMoreThanAYearBeforeItIsIdle) {
+    Watched shop;
+    shop.old_product("lento", 2, 100);
+    shop.sell(ago(400), shop.line("lento", 1, 1000));
+    for (auto [days, idle] : {std::pair{400, "true|400"}, {401, "false|400"}}) {
+        shop.call("update_alert_settings", shop.settings("", days));
+        EXPECT_EQ(each(shop.call("product_insights", R"({"windowDays":30})").at("rows"), {"idle", "days_since_sale"}),
+                  Lines{idle});
+    }
+}
+
 TEST(Alerts, MarginsAndPricesAtTheirThresholds) {
     Watched shop;
     for (auto [name, cost, days_ago] :

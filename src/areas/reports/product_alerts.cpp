@@ -123,7 +123,7 @@ optional<Alert> idle_stock(Facts& facts) {
         .href = "/analisis?tab=productos&filtro=detenidos",
         .action = "Ver los productos",
         .lines = lines_of(found, [&](auto& product, int64_t figure) {
-            auto last = last_sale_of(facts.view, product.id);
+            auto last = last_sale_of(facts.view, product.uid);
             return (costs ? format_pesos(figure) : qty_text(figure) + " u") + " · " +
                    (last ? fmt::format("{} d", days_between(*last, facts.view.today)) : "nunca vendido");
         })};

@@ -28,7 +28,8 @@ std::unordered_map<int64_t, History> histories(const View& view, const ProductIn
     std::unordered_map<int64_t, History> by_product;
     const string from_before = add_days(window.from, -window.window_days);
     // A year's lines are read sooner than the last sale of each slow product is looked up.
-    each_sold_line(view, std::min(from_before, add_days(window.to, -365)), for_ever, [&](const SoldLine& line) {
+    const string recent = add_days(window.to, -std::max(365, int(window.idle_days)));
+    each_sold_line(view, std::min(from_before, recent), for_ever, [&](const SoldLine& line) {
         auto& history = by_product[line.product_id];
         if (line.date >= window.from && line.date <= window.to) history.now.add(line);
         if (line.date >= from_before && line.date < window.from) history.net_before_minor += line.net_minor;
@@ -49,7 +50,6 @@ ProductInsight figures_of(const ProductToday& product, const History& history, c
     if (row.prev_net_minor > 0) row.growth_ppm = truncated_ppm(row.net_minor - row.prev_net_minor, row.prev_net_minor);
     row.sales_count = history.now.sales_count;
     row.last_sale = history.last_sale;
-    if (row.last_sale) row.days_since_sale = days_between(*row.last_sale, window.to);
     row.on_hand_milli = product.on_hand_milli;
 
     const string cutoff = add_days(window.to, -window.idle_days);
@@ -167,7 +167,6 @@ ProductInsights product_insights(View& view, int64_t days, const optional<Insigh
     for (auto& product : products) {
         auto& history = sold[product.id];
         if (product.archived && history.now.sales_count == 0) continue;
-        if (!history.last_sale) history.last_sale = last_sale_of(view, product.id);
         auto& row = insights.rows.emplace_back(figures_of(product, history, insights));
         if (insights.costs_visible) row.stock_value_minor = values[product.id];
         insights.total_net_minor += row.net_minor;
@@ -176,7 +175,11 @@ ProductInsights product_insights(View& view, int64_t days, const optional<Insigh
     }
     classify(insights.rows, insights.costs_visible);
     narrow(insights, list, filter, stretch);
-    for (auto& row : insights.rows) row.explanation = explanation_of(row, insights);
+    for (auto& row : insights.rows) {
+        if (!row.last_sale) row.last_sale = last_sale_of(view, row.uid);
+        if (row.last_sale) row.days_since_sale = days_between(*row.last_sale, insights.to);
+        row.explanation = explanation_of(row, insights);
+    }
     return insights;
 }
 

@@ -86,11 +86,11 @@ SoldByProduct sold_by_product(const View& view, const string& from, const string
     return sold;
 }
 
-optional<string> last_sale_of(const View& view, int64_t product_id) {
+optional<string> last_sale_of(const View& view, const string& product_uid) {
     return view.value<optional<string>>(
         "SELECT max(s.issue_date) FROM sale_items i CROSS JOIN live_sales s ON s.id = i.sale_id"
-        " WHERE i.product_id = ?1",
-        product_id);
+        " WHERE i.product_id = (SELECT id FROM products WHERE uid = ?1)",
+        product_uid);
 }
 
 }  // namespace orvane

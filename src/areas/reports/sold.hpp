@@ -49,6 +49,6 @@ struct Sold {
 using SoldByProduct = std::unordered_map<int64_t, Sold>;
 SoldByProduct sold_by_product(const View& view, const string& from, const string& to);
 
-optional<string> last_sale_of(const View& view, int64_t product_id);  // reads all the lines that it ever had
+optional<string> last_sale_of(const View& view, const string& product_uid);  // reads all the lines that it ever had
 
 }  // namespace orvane
