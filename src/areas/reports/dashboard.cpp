@@ -112,7 +112,7 @@ HomeDashboard dashboard(View& view) {
             home.month_profit_minor -= bought.cost_minor;
         home.month_stock_losses = view.value<int64_t>(
             "SELECT count(*) FROM stock_movements"
-            " WHERE movement_date >= ?1 AND kind = 'ajuste' AND source_type = 'AJU' AND qty_milli < 0",
+            " WHERE movement_date >= ?1 AND kind = 'ajuste' AND +source_type = 'AJU' AND qty_milli < 0",
             month_start);
         home.month_uncosted_sales = uncosted_sales(view, month_start, for_ever);
         home.month_margin_ppm = truncated_ppm(month.margin_minor(), month.net_minor);

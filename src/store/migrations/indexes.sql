@@ -68,5 +68,5 @@ CREATE INDEX IF NOT EXISTS idx_purchase_days ON purchases (id, issue_date) WHERE
 CREATE INDEX IF NOT EXISTS idx_sale_items_sums ON sale_items (sale_id, product_id, qty_milli, net_minor, cost_minor);
 -- What the entries of a closed month come to. Posted entries never change, so this stays true of those ids.
 CREATE TABLE IF NOT EXISTS closed_sums (first_id INTEGER NOT NULL, last_id INTEGER NOT NULL, account_id INTEGER NOT NULL, debit_minor INTEGER NOT NULL, credit_minor INTEGER NOT NULL, lines INTEGER NOT NULL, PRIMARY KEY (first_id, last_id, account_id)) STRICT, WITHOUT ROWID;
-CREATE INDEX IF NOT EXISTS idx_movements_lost ON stock_movements (movement_date) WHERE kind = 'ajuste' AND source_type = 'AJU' AND qty_milli < 0;
+DROP INDEX IF EXISTS idx_movements_lost;
 CREATE INDEX IF NOT EXISTS idx_sale_items_uncosted ON sale_items (product_id, sale_id, net_minor, cost_minor) WHERE cost_minor = 0;
