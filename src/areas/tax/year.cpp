@@ -80,7 +80,8 @@ struct Year {
                  "  JOIN payment_allocations a ON a.payment_id = p.id JOIN receivables r ON r.id = a.receivable_id"
                  "  WHERE p.direction = 'entrada' AND p.payment_date BETWEEN ?1 AND ?2"
                  "  GROUP BY r.sale_id) collected"
-                 " JOIN sales s ON s.id = collected.sale_id LEFT JOIN external_doc_refs x ON x.sale_id = s.id",
+                 " JOIN sales s INDEXED BY ix_sales_amounts ON s.id = collected.sale_id"
+                 " LEFT JOIN external_doc_refs x ON x.sale_id = s.id",
                  first, last))
             record(sale.earlier ? 1817 : 1400, sale.without_vat(), "cobros de ventas");
     }

@@ -60,6 +60,8 @@ DROP INDEX IF EXISTS idx_sales_sums;
 -- It holds the state of its own condition too: else the engine prefers a smaller index, and looks at every sale.
 DROP INDEX IF EXISTS idx_counted_sales;
 CREATE INDEX IF NOT EXISTS idx_live_sales ON sales (issue_date, customer_id, net_minor, exempt_minor, tax_minor, total_minor, cost_minor, currency_code, rate_e6, commercial_state) WHERE commercial_state IN ('efectuada', 'cerrada');
+-- For sales that are looked up by the thousand, as the F22 does: their table has six times as many pages.
+CREATE INDEX IF NOT EXISTS ix_sales_amounts ON sales (id, issue_date, net_minor, exempt_minor, total_minor, currency_code, rate_e6);
 DROP INDEX IF EXISTS idx_sales_rhythm;
 CREATE INDEX IF NOT EXISTS idx_sales_days ON sales (customer_id, unixepoch(issue_date) / 86400) WHERE commercial_state IN ('efectuada', 'cerrada') AND customer_id IS NOT NULL;
 DROP INDEX IF EXISTS idx_sales_to_document;
