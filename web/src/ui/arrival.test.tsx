@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 
-import { act } from "react";
+import { act, useEffect } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import { Arrival } from "../core/arrival";
 import { Loaded, useLoad } from "./hooks";
@@ -8,9 +8,15 @@ import { draw } from "./testing";
 
 let answer: (text: string) => void;
 const pressed = vi.fn();
+const heard = vi.fn();
 
 function Page({ name }: { name: string }) {
   const page = useLoad(() => new Promise<string>(done => (answer = done)), []);
+  useEffect(() => {
+    const hear = () => heard(name);
+    addEventListener("keydown", hear);
+    return () => removeEventListener("keydown", hear);
+  }, [name]);
   return (
     <form>
       {name === "form" && <input autoFocus />}
@@ -47,6 +53,8 @@ test("a page stays in sight, but does nothing any more, until the next one has i
 
   await visit("two");
   expect(inSight()).toEqual(["Guardar"]);
+  dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", ctrlKey: true }));
+  expect(heard.mock.calls).toEqual([["two"]]); // or an editor would save once more
   const submitted = new SubmitEvent("submit", { bubbles: true, cancelable: true });
   document.querySelector("button")!.click();
   document.querySelector("form")!.dispatchEvent(submitted);
