@@ -190,6 +190,35 @@ test("a barcode reader sells whatever has the focus, and elsewhere it writes and
   assert.equal((await call("search_products", { query: "7800000000017" }))[0].name, "Clavo");
 });
 
+test("in a count, a number that follows a code says how many there are, and a click takes a number whole", async t => {
+  const DRILL = "7801620001018";
+  const { window, call } = await openShop({
+    at: "/inventario/ajuste",
+    async fill(call, { drill }) {
+      await call("update_product", { uid: drill.uid, patch: { ...drill, sku: DRILL } });
+      for (let size = 100; size < 180; size++)
+        await call("add_product", {
+          input: { name: `Clavo ${size}`, sku: `C-${size}`, kind: "producto", price_minor: 10 },
+        });
+    },
+  });
+  t.after(() => window.close());
+  await window.until(async () => (await focused(window)) === "Buscar en el inventario");
+  read(DRILL, DRILL); // it stands far below what is in sight
+  await window.until(async () => (await focused(window)) === "Inventario de Taladro 18V");
+  hand("type", "--delay", 100, "49\r");
+  await window.shows("49 un −1");
+  await pointAt(window, "Inventario de Taladro 18V");
+  hand("key", "Tab");
+  hand("click", 1);
+  hand("type", "--delay", 100, "48");
+  await window.shows("48 un −2");
+  await window.click("Actualizar inventario completo");
+  await window.shows("AJU-000001: 1 producto actualizado.");
+  const [found] = await call("search_products", { query: DRILL });
+  assert.equal(found.on_hand_milli, 48_000);
+});
+
 test("a new sale and a line at $0 are asked about", async t => {
   const { window, call } = await openShop({ at: "/ventas/nueva" });
   t.after(() => window.close());

@@ -7,7 +7,7 @@ import { navigate } from "../core/router";
 import * as ui from ".";
 import { button, click, draw, field, press, settle, type } from "./testing";
 
-test("a picker keeps an early Enter for the answer to what is typed, and a failed search picks nothing", async () => {
+test("a picker keeps early keys for the answer to what is typed, and a failed search picks nothing", async () => {
   const answers: Record<string, { resolve(found: string[]): void; reject(error: Error): void }> = {};
   const picked = vi.fn();
   const created = vi.fn();
@@ -38,6 +38,13 @@ test("a picker keeps an early Enter for the answer to what is typed, and a faile
   await act(async () => answers.tala!.resolve(["Taladro", "Tala árboles"]));
   expect(picked).toHaveBeenCalledExactlyOnceWith("Taladro", "tala");
   expect(field("Producto").value).toBe("");
+
+  await type(field("Producto"), "le");
+  await press("ArrowDown");
+  await press("Enter");
+  await later();
+  await act(async () => answers.le!.resolve(["Chocolate leche", "Leche"]));
+  expect(picked).toHaveBeenLastCalledWith("Leche", "le");
 
   await type(field("Producto"), "clavo");
   await press("Enter");

@@ -77,8 +77,18 @@ export function useLongList<Answer extends Part<unknown>>(
   }
 
   const rows: Rows<Row> | undefined = data && { length: data.answer.count, at: index => data.here.get(index), show };
-  const { answer, question: answered } = data ?? {};
-  return { text, setText, rows, answer, question: answered, error: error ?? data?.error ?? null, loading, reload };
+  const { answer, question: answered, text: searched } = data ?? {};
+  return {
+    text,
+    setText,
+    searched,
+    rows,
+    answer,
+    question: answered,
+    error: error ?? data?.error ?? null,
+    loading,
+    reload,
+  };
 }
 
 const startOf = (index: number) => index - (index % STRETCH);

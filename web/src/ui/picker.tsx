@@ -197,6 +197,15 @@ function usePicking<Item>(props: FieldProps<Item>) {
     if (options[active]) pick(options[active]);
     else keysWait(() => settle("first"));
   };
+  /** Marks what is below the first hit, once it is known. */
+  const second = async () => {
+    const answer = await ask();
+    flushSync(() => {
+      setFound(answer);
+      setActive(Math.min(1, Math.max(0, optionsOf(answer).length - 1)));
+    });
+    return true;
+  };
   useCodes(
     box,
     withCode &&
@@ -222,6 +231,7 @@ function usePicking<Item>(props: FieldProps<Item>) {
     else if (ctrlKey || metaKey || altKey) return;
     else if (key === "Enter" && (wanted || options.length > 0)) enter();
     else if (key === "ArrowDown" && !open) setOpen(true);
+    else if (key === "ArrowDown" && wanted && !found) keysWait(second);
     else if (key === "ArrowDown") setActive(Math.max(0, Math.min(active + 1, options.length - 1)));
     else if (key === "ArrowUp" && open) setActive(Math.max(active - 1, 0));
     else if (key === "Escape" && open) setOpen(false);

@@ -1,5 +1,5 @@
 import { Check } from "lucide-react";
-import { type KeyboardEvent, useRef, useState } from "react";
+import { type KeyboardEvent, type MouseEvent, type RefCallback, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { formatDate, formatInt, formatQty, parseQty, plainDecimal, plural, todayIso } from "../../base";
 import type { WarehouseStock } from "../../base/api";
@@ -106,12 +106,19 @@ interface CountProps {
   reason: string;
 }
 
+/** What is typed next takes the place of its number. */
+function mark(field: HTMLInputElement | null | undefined) {
+  field?.focus();
+  field?.select();
+}
+
 /**
  * What is noted for the products of one warehouse, and bringing their stock to it. The notes stand apart from the
  * list, which holds only the rows that are looked at.
  */
-function useCount({ warehouse, date, reason }: CountProps) {
+function useCount({ warehouse, date, reason }: CountProps, search: (text: string) => void) {
   const toast = useToast();
+  const [read, setRead] = useState<{ code: string; uid: string; field: RefCallback<HTMLInputElement> }>();
   const [notes, setNotes] = useState<Record<string, Note>>({});
   const noteOf = (stock: WarehouseStock): Note =>
     notes[stock.product.uid] ?? { stock, text: "", saved: false, reviewed: false };
@@ -185,17 +192,25 @@ function useCount({ warehouse, date, reason }: CountProps) {
     };
     flushSync(() => note([stock], addOne));
     toast("info", `${stock.product.name}: ${formatQty(oneMore)} en el inventario.`);
+    // It comes into sight, and a number that follows says how many there are of it.
+    let marked = false;
+    const field = (shown: HTMLInputElement | null) => {
+      if (!marked) mark(shown);
+      marked ||= !!shown;
+    };
+    setRead({ code, uid: stock.product.uid, field });
+    search(code);
     return true;
   };
   const place = useRef<HTMLDivElement>(null);
   useCodes(place, readCode);
   const clear = () => changeAll({ text: "" });
-  return { place, noteOf, noted, changed: changed.length, unsaved, note, copy, clear, update, updateAll };
+  return { place, noteOf, noted, changed: changed.length, unsaved, read, note, copy, clear, update, updateAll };
 }
 
 type Counting = ReturnType<typeof useCount>;
 
-const columnsFor = ({ note, update }: Counting): Columns<Row> => [
+const columnsFor = ({ read, note, update }: Counting, searched?: string): Columns<Row> => [
   {
     key: "product",
     header: "Producto",
@@ -215,6 +230,7 @@ const columnsFor = ({ note, update }: Counting): Columns<Row> => [
     width: "8.5rem",
     render: row => (
       <TextField
+        ref={read?.uid === row.uid && read.code === searched ? read.field : undefined}
         aria-label={`Inventario de ${row.stock.product.name}`}
         className={classes("number-field", isWrong(row) && "wrong")}
         inputMode="decimal"
@@ -222,6 +238,7 @@ const columnsFor = ({ note, update }: Counting): Columns<Row> => [
         value={row.text}
         onChange={text => note([row.stock], () => text)}
         onKeyDown={goToNextRow}
+        onMouseDown={clickInto}
       />
     ),
   },
@@ -253,8 +270,6 @@ const columnsFor = ({ note, update }: Counting): Columns<Row> => [
 ];
 
 function Count(props: CountProps) {
-  const counting = useCount(props);
-  const { noteOf, noted, changed, unsaved, copy, clear, update } = counting;
   const [clearing, setClearing] = useState(false);
   const search = useLongList(async (query, stretch) => {
     const stock = call("warehouse_stock", { warehouseUid: props.warehouse, query, stretch });
@@ -262,6 +277,8 @@ function Count(props: CountProps) {
     return { ...found, total };
   });
   const { rows } = search;
+  const counting = useCount(props, search.setText);
+  const { noteOf, noted, changed, unsaved, copy, clear, update } = counting;
   const at = (index: number) => {
     const stock = rows?.at(index);
     return stock && rowOf(noteOf(stock));
@@ -293,7 +310,7 @@ function Count(props: CountProps) {
               </>
             }
             label="Productos"
-            columns={columnsFor(counting)}
+            columns={columnsFor(counting, search.searched)}
             rowKey={row => row.uid}
             empty={
               total
@@ -354,7 +371,11 @@ function StockAfter({ row: { counted, difference, stock } }: { row: Row }) {
 function goToNextRow(event: KeyboardEvent<HTMLInputElement>) {
   if (event.key !== "Enter") return;
   event.preventDefault();
-  const next = event.currentTarget.closest("[role=row]")?.nextElementSibling?.querySelector("input");
-  next?.focus();
-  next?.select();
+  mark(event.currentTarget.closest("[role=row]")?.nextElementSibling?.querySelector("input"));
+}
+
+function clickInto(event: MouseEvent<HTMLInputElement>) {
+  if (event.button !== 0 || event.currentTarget === document.activeElement) return;
+  event.preventDefault(); // or the mouse would put its caret into the number
+  mark(event.currentTarget);
 }

@@ -152,7 +152,10 @@ function Editor({ kind, uid, number, draft: start, business, promotions: all, pr
             lines={draft.lines}
             customer={customer}
             products={products}
-            onChange={lines => change({ lines })}
+            onChange={lines => {
+              change({ lines });
+              adder.current?.focus();
+            }}
           />
         </>
       }
