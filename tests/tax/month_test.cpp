@@ -19,7 +19,7 @@ TEST(F29, ASaleEntersInTheMonthOfItsDocumentAndTheRestIsTold) {
     shop.document(shop.sell(2000, "2025-02-27"), "Boleta", "2025-03-01");
     shop.document(shop.sell(3000, "2025-03-01"), "Factura", "2025-02-28");
     shop.document(shop.sell(4000), "Guía de despacho");
-    shop.annul(shop.document(shop.sell(5000), "Factura"));
+    shop.annul(shop.document(shop.sell(5000), "Factura", "", "78"));
     shop.annul(shop.sell(6000));
     shop.sell(7000);
     shop.call("set_documentation_not_applicable", Shop::of(shop.sell(8000)));
@@ -38,6 +38,10 @@ TEST(F29, ASaleEntersInTheMonthOfItsDocumentAndTheRestIsTold) {
                             " si emitiste la factura o boleta, regístrala con su nota de crédito.",
                             StartsWith("aviso 1 venta(s) del mes con IVA por $9.520"), own_data));
     EXPECT_THAT(documents(shop.f29("2025-02")), ElementsAre("orvane venta 33 570 VEN-000003"));
+
+    // The voided one was noted anew, with its invoice.
+    shop.document(shop.sell(5500), "Factura", "2025-03-10", "78");
+    EXPECT_THAT(checks(shop.f29()), Not(Contains(HasSubstr("se anularon"))));
 }
 
 TEST(F29, PurchasesAndExpensesGiveTheirCredit) {
@@ -159,6 +163,12 @@ TEST(F29, TellsWhatCountsTwice) {
               " folio 8 de 761234560 (también agregado a mano), folio 8 (también agregado a mano)");
     type_in(R"("folio":"7","tax_minor":190)");
     EXPECT_THAT(told(), EndsWith(" y 1 más"));
+
+    // One whose credit was given up, as the notice advises, counts once.
+    shop.call("set_tax_document_kind",
+              fmt::format(R"({{"id":{},"kind":"sin_derecho"}})",
+                          shop.value<int64_t>("SELECT id FROM tax_documents WHERE folio = '7' AND origin = 'rcv'")));
+    EXPECT_THAT(told(), StartsWith("aviso 3 documento(s) cuentan dos veces: folio 8"));
 }
 
 TEST(F29, ARefusedRegisterLeavesTheEarlierOne) {

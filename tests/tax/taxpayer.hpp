@@ -29,10 +29,10 @@ struct Taxpayer : Shop {
         effect(uid, "credito", "", R"("2025-12-31")");
         return uid;
     }
-    string document(const string& sale, string_view kind, string_view date = "") {
+    string document(const string& sale, string_view kind, string_view date = "", string_view number = "77") {
         call("mark_documented",
-             fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"{}","external_number":"77","issue_date":"{}"}}}})",
-                         sale, kind, date));
+             fmt::format(R"({{"uid":"{}","reference":{{"doc_kind":"{}","external_number":"{}","issue_date":"{}"}}}})",
+                         sale, kind, number, date));
         return sale;
     }
     string buy(int64_t net, string_view kind = "Factura", string_view date = "2025-03-05", string_view folio = "") {

@@ -85,7 +85,8 @@ optional<F29DocView> line_of(F29View& month, const OwnDocument& own, TaxDirectio
                       .reference = own.number};
 }
 
-// A sale belongs to the month of its tax document, and while that has no date, to its own.
+// A sale belongs to the month of its tax document, and while that has no date, to its own. A voided one whose document
+// stands for another sale now is none.
 vector<OwnSale> sales_of(const View& view, const string& period) {
     auto [first, last] = period_bounds(period);
     return view.rows<OwnSale>(
@@ -96,6 +97,9 @@ vector<OwnSale> sales_of(const View& view, const string& period) {
         " WHERE s.id IN (SELECT id FROM sales WHERE issue_date BETWEEN ?1 AND ?2"
         "  UNION ALL SELECT sale_id FROM external_doc_refs WHERE issue_date BETWEEN ?1 AND ?2)"
         " AND s.commercial_state IN ('efectuada', 'cerrada', 'anulada') AND day BETWEEN ?1 AND ?2"
+        " AND NOT (s.commercial_state = 'anulada' AND (x.doc_kind, x.external_number) IN"
+        "  (SELECT o.doc_kind, o.external_number FROM external_doc_refs o JOIN live_sales l ON l.id = o.sale_id"
+        "   WHERE o.issue_date BETWEEN ?1 AND ?2 AND o.external_number IS NOT NULL AND o.doc_kind IS NOT NULL))"
         " ORDER BY day, s.number",
         first, last);
 }
@@ -293,23 +297,24 @@ void check_counted_twice(const View& view, F29View& month) {
     constexpr size_t most_names = 3;
     vector<string> names;
     int64_t told = 0;
-    for (auto& [id, name, sii_type, period, kind, tax, exempt] : view.rows<CountedTwice>(
-             "WITH known AS ("
-             "  SELECT period, origin, direction, folio, replace(replace(counterpart_rut, '.', ''), '-', '') AS rut,"
-             "   sii_type, NULL AS kind, tax_minor, exempt_minor, created_at FROM tax_documents"
-             "  UNION ALL SELECT substr(issue_date, 1, 7) AS month, 'orvane', 'compra', supplier_doc_number,"
-             "   replace(rut, '-', ''), NULL, ifnull(supplier_doc_kind, ''), tax_minor, exempt_minor, p.created_at"
-             "  FROM live_purchases p JOIN suppliers s ON s.id = p.supplier_id"
-             "  WHERE month NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra'))"
-             " SELECT t.id, t.folio || ifnull(' de ' || coalesce(counterpart_name, counterpart_rut), ''), t.sii_type,"
-             "  k.period, k.kind, k.tax_minor, k.exempt_minor"
-             " FROM tax_documents t JOIN known k ON k.direction = t.direction AND k.folio = t.folio"
-             "  AND coalesce(k.sii_type = t.sii_type, true) AND coalesce("
-             "   k.rut = replace(replace(t.counterpart_rut, '.', ''), '-', ''), k.tax_minor = t.tax_minor)"
-             " LEFT JOIN f29_periods f ON f.period = k.period"
-             " WHERE t.period = ?1 AND iif(k.period = ?1, t.origin = 'manual' AND k.origin <> 'manual',"
-             "  k.created_at <= f.declared_at) ORDER BY t.id, k.period",
-             month.period))
+    for (
+        auto& [id, name, sii_type, period, kind, tax, exempt] : view.rows<CountedTwice>(
+            "WITH known AS ("
+            "  SELECT period, origin, direction, folio, replace(replace(counterpart_rut, '.', ''), '-', '') AS rut,"
+            "   sii_type, NULL AS kind, tax_minor, exempt_minor, created_at FROM tax_documents"
+            "  UNION ALL SELECT substr(issue_date, 1, 7) AS month, 'orvane', 'compra', supplier_doc_number,"
+            "   replace(rut, '-', ''), NULL, ifnull(supplier_doc_kind, ''), tax_minor, exempt_minor, p.created_at"
+            "  FROM live_purchases p JOIN suppliers s ON s.id = p.supplier_id"
+            "  WHERE month NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra'))"
+            " SELECT t.id, t.folio || ifnull(' de ' || coalesce(counterpart_name, counterpart_rut), ''), t.sii_type,"
+            "  k.period, k.kind, k.tax_minor, k.exempt_minor"
+            " FROM tax_documents t JOIN known k ON k.direction = t.direction AND k.folio = t.folio"
+            "  AND coalesce(k.sii_type = t.sii_type, true) AND coalesce("
+            "   k.rut = replace(replace(t.counterpart_rut, '.', ''), '-', ''), k.tax_minor = t.tax_minor)"
+            " LEFT JOIN f29_periods f ON f.period = k.period"
+            " WHERE t.period = ?1 AND t.purchase_kind IS NOT 'sin_derecho' AND iif(k.period = ?1, t.origin = 'manual' AND k.origin <> 'manual',"
+            "  k.created_at <= f.declared_at) ORDER BY t.id, k.period",
+            month.period))
         if (id != told && (!kind || sii_type_of(*kind, tax, exempt) == sii_type)) {
             string place = period == month.period ? "agregado a mano" : "en el F29 de " + month_name(period);
             names.push_back(fmt::format("folio {} (también {})", name, place));
@@ -319,10 +324,11 @@ void check_counted_twice(const View& view, F29View& month) {
     size_t count = names.size();
     names.resize(std::min(count, most_names));
     string more = count > most_names ? fmt::format(" y {} más", count - most_names) : "";
-    check(month, aviso,
-          "{} documento(s) cuentan dos veces: {}{}."
-          " Quita los que agregaste a mano, y resta de este F29 los que ya declaraste en otro.",
-          count, join(names, ", "), more);
+    check(
+        month, aviso,
+        "{} documento(s) cuentan dos veces: {}{}."
+        " Quita los que agregaste a mano, y pon «Sin derecho a crédito» en las compras que ya declaraste en otro F29.",
+        count, join(names, ", "), more);
 }
 
 }  // namespace orvane

@@ -156,14 +156,14 @@ function checkCountedTwice({ period, checks }: F29View) {
   }
   const names = stored.flatMap(doc => {
     const twice = known.find(one => isSame(one, doc) && countsToo(one, doc.origin));
-    if (doc.period !== period || !doc.folio || !twice) return [];
+    if (doc.period !== period || !doc.folio || doc.kind === "sin_derecho" || !twice) return [];
     const where = twice.period === period ? "agregado a mano" : `en el F29 de ${formatMonth(twice.period)}`;
     return [`folio ${joined(" de ", doc.folio, doc.counterpart)} (también ${where})`];
   });
   const more = names.length > MOST_NAMES ? ` y ${names.length - MOST_NAMES} más` : "";
   const text =
     `${names.length} documento(s) cuentan dos veces: ${names.slice(0, MOST_NAMES).join(", ")}${more}. ` +
-    "Quita los que agregaste a mano, y resta de este F29 los que ya declaraste en otro.";
+    "Quita los que agregaste a mano, y pon «Sin derecho a crédito» en las compras que ya declaraste en otro F29.";
   if (names.length > 0) checks.push(warning(text));
 }
 

@@ -79,9 +79,13 @@ export function addOwnSales(month: Month) {
     `venta(s) del mes por ${worth(onlyGuide)} tienen solo guía de despacho: ` +
       "no entran al borrador hasta que anotes su factura o boleta.",
   );
+  const documentOf = ({ external_ref: ref }: Sale) => ref?.external_number && `${ref.doc_kind} ${ref.external_number}`;
+  const documents = salesBeing(month, "documentada").map(documentOf);
   warnOf(
     month,
-    salesBeing(month, "documentada", selling.sales).filter(sale => sale.commercial_state === "anulada"),
+    salesBeing(month, "documentada", selling.sales).filter(
+      sale => sale.commercial_state === "anulada" && !(documentOf(sale) && documents.includes(documentOf(sale))),
+    ),
     "venta(s) documentada(s) se anularon: si emitiste la factura o boleta, regístrala con su nota de crédito.",
   );
   const without = salesBeing(month, "no_aplica").filter(sale => sale.totals.tax_minor > 0);
