@@ -297,24 +297,23 @@ void check_counted_twice(const View& view, F29View& month) {
     constexpr size_t most_names = 3;
     vector<string> names;
     int64_t told = 0;
-    for (
-        auto& [id, name, sii_type, period, kind, tax, exempt] : view.rows<CountedTwice>(
-            "WITH known AS ("
-            "  SELECT period, origin, direction, folio, replace(replace(counterpart_rut, '.', ''), '-', '') AS rut,"
-            "   sii_type, NULL AS kind, tax_minor, exempt_minor, created_at FROM tax_documents"
-            "  UNION ALL SELECT substr(issue_date, 1, 7) AS month, 'orvane', 'compra', supplier_doc_number,"
-            "   replace(rut, '-', ''), NULL, ifnull(supplier_doc_kind, ''), tax_minor, exempt_minor, p.created_at"
-            "  FROM live_purchases p JOIN suppliers s ON s.id = p.supplier_id"
-            "  WHERE month NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra'))"
-            " SELECT t.id, t.folio || ifnull(' de ' || coalesce(counterpart_name, counterpart_rut), ''), t.sii_type,"
-            "  k.period, k.kind, k.tax_minor, k.exempt_minor"
-            " FROM tax_documents t JOIN known k ON k.direction = t.direction AND k.folio = t.folio"
-            "  AND coalesce(k.sii_type = t.sii_type, true) AND coalesce("
-            "   k.rut = replace(replace(t.counterpart_rut, '.', ''), '-', ''), k.tax_minor = t.tax_minor)"
-            " LEFT JOIN f29_periods f ON f.period = k.period"
-            " WHERE t.period = ?1 AND t.purchase_kind IS NOT 'sin_derecho' AND iif(k.period = ?1, t.origin = 'manual' AND k.origin <> 'manual',"
-            "  k.created_at <= f.declared_at) ORDER BY t.id, k.period",
-            month.period))
+    for (auto& [id, name, sii_type, period, kind, tax, exempt] : view.rows<CountedTwice>(
+             "WITH known AS ("
+             "  SELECT period, origin, direction, folio, replace(replace(counterpart_rut, '.', ''), '-', '') AS rut,"
+             "   sii_type, NULL AS kind, tax_minor, exempt_minor, created_at FROM tax_documents"
+             "  UNION ALL SELECT substr(issue_date, 1, 7) AS month, 'orvane', 'compra', supplier_doc_number,"
+             "   replace(rut, '-', ''), NULL, ifnull(supplier_doc_kind, ''), tax_minor, exempt_minor, p.created_at"
+             "  FROM live_purchases p JOIN suppliers s ON s.id = p.supplier_id"
+             "  WHERE month NOT IN (SELECT period FROM tax_import_batches WHERE direction = 'compra'))"
+             " SELECT t.id, t.folio || ifnull(' de ' || coalesce(counterpart_name, counterpart_rut), ''), t.sii_type,"
+             "  k.period, k.kind, k.tax_minor, k.exempt_minor"
+             " FROM tax_documents t JOIN known k ON k.direction = t.direction AND k.folio = t.folio"
+             "  AND coalesce(k.sii_type = t.sii_type, true) AND coalesce("
+             "   k.rut = replace(replace(t.counterpart_rut, '.', ''), '-', ''), k.tax_minor = t.tax_minor)"
+             " LEFT JOIN f29_periods f ON f.period = k.period"
+             " WHERE t.period = ?1 AND t.purchase_kind IS NOT 'sin_derecho' AND iif(k.period = ?1,"
+             "  t.origin = 'manual' AND k.origin <> 'manual', k.created_at <= f.declared_at) ORDER BY t.id, k.period",
+             month.period))
         if (id != told && (!kind || sii_type_of(*kind, tax, exempt) == sii_type)) {
             string place = period == month.period ? "agregado a mano" : "en el F29 de " + month_name(period);
             names.push_back(fmt::format("folio {} (también {})", name, place));
