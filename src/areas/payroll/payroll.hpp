@@ -36,7 +36,6 @@ PayslipView draft_payslip(const Worker& worker, const PayslipMonth& month, const
 
 // payslips.cpp
 PayrollMonth payroll_month(View& view, const string& period);
-vector<string> still_to_emit(const View& view, const string& period);  // the names of those who are owed one
 PayslipView payslip_of(View& view, int64_t worker_id, const string& period);
 PayslipView payslip_by_id(View& view, int64_t id);
 PayslipView save_payslip(Change& change, int64_t worker_id, const string& period, const PayslipMonth& month);

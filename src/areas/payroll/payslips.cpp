@@ -100,16 +100,6 @@ PayrollMonth payroll_month(View& view, const string& period_given) {
     return month;
 }
 
-vector<string> still_to_emit(const View& view, const string& period) {
-    auto emitted =
-        view.rows<int64_t>("SELECT worker_id FROM payslips WHERE period = ?1 AND status = 'emitida'", period);
-    vector<string> names;
-    for (auto& worker : list_workers(view))
-        if (is_owed_payslip(worker, period) && std::ranges::count(emitted, worker.id) == 0)
-            names.push_back(worker.name);
-    return names;
-}
-
 PayslipView payslip_of(View& view, int64_t worker_id, const string& period_given) {
     view.require("remuneraciones.ver");
     string period = parse_period(period_given);

@@ -76,6 +76,17 @@ void add_payslip(vector<PreviredRow>& rows, const Snapshot& slip, const PayrollS
         if (line.key == "asignacion_familiar") owe(allowance_fund(settings), &PreviredRow::employer, -line.amount);
 }
 
+// The names of those who are owed a payslip.
+vector<string> still_to_emit(const View& view, const string& period) {
+    auto emitted =
+        view.rows<int64_t>("SELECT worker_id FROM payslips WHERE period = ?1 AND status = 'emitida'", period);
+    vector<string> names;
+    for (auto& worker : list_workers(view))
+        if (is_owed_payslip(worker, period) && std::ranges::count(emitted, worker.id) == 0)
+            names.push_back(worker.name);
+    return names;
+}
+
 }  // namespace
 
 PreviredSummary previred(View& view, const string& period_given) {

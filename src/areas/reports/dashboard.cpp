@@ -110,6 +110,7 @@ HomeDashboard dashboard(View& view) {
             home.month_profit_minor += sold.cost_minor;
         for (auto& bought : materials_by_month(view, month_start, for_ever))
             home.month_profit_minor -= bought.cost_minor;
+        // The + leaves the index of sources aside: the month's days are fewer.
         home.month_stock_losses = view.value<int64_t>(
             "SELECT count(*) FROM stock_movements"
             " WHERE movement_date >= ?1 AND kind = 'ajuste' AND +source_type = 'AJU' AND qty_milli < 0",

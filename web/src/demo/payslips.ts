@@ -50,13 +50,6 @@ export const payrollCosts = () =>
 export const payrollCostIn = (period: string) =>
   sumOf(can("remuneraciones.ver") ? payrollCosts() : [], one => (one.period === period ? one.cost : 0));
 
-/** The names of those who are owed a payslip. */
-export const stillToEmit = (period: string) =>
-  allWorkers()
-    .filter(({ id }) => !emittedPayslips().some(slip => slip.worker.id === id && slip.period === period))
-    .filter(worker => isOwedPayslip(worker, period))
-    .map(worker => worker.name);
-
 function noteFirst(result: Pick<PayslipResult, "notes" | "complete">, severity: NoteSeverity, text: string) {
   result.notes.unshift({ code: null, severity, text });
   if (severity === "falta") result.complete = false;

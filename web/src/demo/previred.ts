@@ -4,9 +4,9 @@ import { groupBy, normalizeText, sumOf } from "../base";
 import type { PayLine, PayslipView, PreviredKind, PreviredRow, Terms } from "../base/api";
 import { CCAF_NAMES, MUTUAL_NAMES } from "../base/tables";
 import { type Operations, sorted, warning } from "./operation";
-import { emittedPayslips, stillToEmit } from "./payslips";
+import { emittedPayslips } from "./payslips";
 import { checkedPeriod, dueDate } from "./periods";
-import { indicatorsOf, staff } from "./workers";
+import { allWorkers, indicatorsOf, isOwedPayslip, staff } from "./workers";
 
 type Payee = [kind: PreviredKind, institution: string];
 
@@ -47,6 +47,13 @@ function sharesOf(slip: PayslipView): PreviredRow[] {
     ...share(["asignacion", `Asignación familiar pagada (la compensa la ${fund})`], 0, -allowance),
   ];
 }
+
+/** The names of those who are owed a payslip. */
+const stillToEmit = (period: string) =>
+  allWorkers()
+    .filter(({ id }) => !emittedPayslips().some(slip => slip.worker.id === id && slip.period === period))
+    .filter(worker => isOwedPayslip(worker, period))
+    .map(worker => worker.name);
 
 export const previredOperations = {
   previred({ period }) {

@@ -226,7 +226,8 @@ export function LineEditor<Line extends { key: number }>(props: LineEditorProps<
   );
 }
 
-function focusField(field: Element | null | undefined) {
+/** What is typed next takes the place of its text. */
+export function focusField(field: Element | null | undefined) {
   if (!(field instanceof HTMLElement)) return;
   field.focus();
   if (field instanceof HTMLInputElement && field.type === "text") field.select();

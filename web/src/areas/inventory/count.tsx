@@ -13,6 +13,7 @@ import {
   classes,
   DateField,
   FormDialog,
+  focusField,
   Loaded,
   PageHeader,
   Problem,
@@ -106,12 +107,6 @@ interface CountProps {
   reason: string;
 }
 
-/** What is typed next takes the place of its number. */
-function mark(field: HTMLInputElement | null | undefined) {
-  field?.focus();
-  field?.select();
-}
-
 /**
  * What is noted for the products of one warehouse, and bringing their stock to it. The notes stand apart from the
  * list, which holds only the rows that are looked at.
@@ -193,10 +188,10 @@ function useCount({ warehouse, date, reason }: CountProps, search: (text: string
     flushSync(() => note([stock], addOne));
     toast("info", `${stock.product.name}: ${formatQty(oneMore)} en el inventario.`);
     // It comes into sight, and a number that follows says how many there are of it.
-    let marked = false;
+    let reached = false;
     const field = (shown: HTMLInputElement | null) => {
-      if (!marked) mark(shown);
-      marked ||= !!shown;
+      if (!reached) focusField(shown);
+      reached ||= !!shown;
     };
     setRead({ code, uid: stock.product.uid, field });
     search(code);
@@ -371,11 +366,11 @@ function StockAfter({ row: { counted, difference, stock } }: { row: Row }) {
 function goToNextRow(event: KeyboardEvent<HTMLInputElement>) {
   if (event.key !== "Enter") return;
   event.preventDefault();
-  mark(event.currentTarget.closest("[role=row]")?.nextElementSibling?.querySelector("input"));
+  focusField(event.currentTarget.closest("[role=row]")?.nextElementSibling?.querySelector("input"));
 }
 
 function clickInto(event: MouseEvent<HTMLInputElement>) {
   if (event.button !== 0 || event.currentTarget === document.activeElement) return;
   event.preventDefault(); // or the mouse would put its caret into the number
-  mark(event.currentTarget);
+  focusField(event.currentTarget);
 }
