@@ -143,9 +143,18 @@ TEST(CollectSale, InPartsUntilItIsPaid) {
 TEST(Costs, OfGoodsSoldBeforeTheyHadOneAreUnknown) {
     Shop shop;
     shop.product("Cafetera", 2500, 0, 0);
-    string uid = shop.draft(Shop::line("Cafetera", 1, 2500));
-    shop.effect(uid);
-    EXPECT_EQ(at(shop.sale(uid), "/lines/0/unit_cost_e4"), "null");
+    auto cost_of_next = [&] {
+        string uid = shop.draft(Shop::line("Cafetera", 1, 2500));
+        shop.effect(uid);
+        return at(shop.sale(uid), "/lines/0/unit_cost_e4");
+    };
+    EXPECT_EQ(cost_of_next(), "null");
+
+    string other = at(shop.call("create_warehouse", R"({"name":"Sala"})"), "/1/uid");
+    string given = R"({"product_uid":"Cafetera","qty_milli":10000,"unit_cost_minor":5000})";
+    shop.call("add_stock",
+              fmt::format(R"({{"input":{{"warehouse_uid":"{}","date":"2025-03-14","lines":[{}]}}}})", other, given));
+    EXPECT_EQ(cost_of_next(), "50000000");  // known since, though none of them lie where it is sold
 }
 
 TEST(Costs, StayHiddenFromWhoMayNotSeeThem) {

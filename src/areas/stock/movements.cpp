@@ -50,10 +50,14 @@ struct GoodsOut {
 
 StockBalance stock_balance(const View& view, int64_t product_id, int64_t warehouse_id) {
     auto balance = view.row<StockBalance>(
-        "SELECT on_hand_milli, avg_cost_e4 FROM stock_balances WHERE product_id = ?1 AND warehouse_id = ?2", product_id,
-        warehouse_id);
-    if (balance) return *balance;
-    return {0, view.value<int64_t>("SELECT avg_cost_e4 FROM products WHERE id = ?1", product_id)};
+                           "SELECT on_hand_milli, avg_cost_e4 FROM stock_balances"
+                           " WHERE product_id = ?1 AND warehouse_id = ?2",
+                           product_id, warehouse_id)
+                       .value_or(StockBalance{});
+    // An empty shelf without a cost takes the one that the product has elsewhere.
+    if (balance.on_hand_milli <= 0 && balance.avg_cost_e4 == 0)
+        balance.avg_cost_e4 = view.value<int64_t>("SELECT avg_cost_e4 FROM products WHERE id = ?1", product_id);
+    return balance;
 }
 
 int64_t average_unit_cost(const StockBalance& balance, int64_t qty_milli, int64_t unit_cost_e4) {

@@ -52,8 +52,12 @@ export const movementsOf = (product: Product, warehouse?: string | null) =>
 export const onHand = (product: Product, warehouse?: string) =>
   sumOf(movementsOf(product, warehouse), one => one.qty_milli);
 
+const lastAverage = (product: Product, warehouse: string) =>
+  movementsOf(product, warehouse).at(-1)?.avg_cost_after_e4 ?? 0;
+
+/** An empty shelf without a cost takes the one that the product has elsewhere. */
 export const averageCost = (product: Product, warehouse: string) =>
-  movementsOf(product, warehouse).at(-1)?.avg_cost_after_e4 ?? product.cost_e4;
+  lastAverage(product, warehouse) || (onHand(product, warehouse) > 0 ? 0 : product.cost_e4);
 
 export const activeReservations = () => stock.reservations.filter(one => one.status === "activa");
 
@@ -74,7 +78,7 @@ export function divideEven(value: bigint, by: bigint) {
 function valueInFirst(count: number, product: Product) {
   const value = stock.warehouses
     .slice(0, count)
-    .reduce((all, { uid }) => all + BigInt(onHand(product, uid)) * BigInt(averageCost(product, uid)), 0n);
+    .reduce((all, { uid }) => all + BigInt(onHand(product, uid)) * BigInt(lastAverage(product, uid)), 0n);
   return value < 0n ? -divideEven(-value, 10_000_000n) : divideEven(value, 10_000_000n);
 }
 
@@ -92,7 +96,7 @@ function averageOfAll(product: Product) {
   for (const { uid } of stock.warehouses) {
     const here = BigInt(Math.max(onHand(product, uid), 0));
     held += here;
-    value += here * BigInt(averageCost(product, uid));
+    value += here * BigInt(lastAverage(product, uid));
   }
   return held > 0n ? divideEven(value, held) : null;
 }
@@ -146,7 +150,7 @@ export function moveStock(
     avg_cost_after_e4: averageAfter(onHand(product, warehouse_uid), average, qty_milli, unit_cost_e4),
     reason: source.reason ?? null,
   });
-  product.cost_e4 = averageOfAll(product) ?? averageCost(product, warehouse_uid);
+  product.cost_e4 = averageOfAll(product) ?? lastAverage(product, warehouse_uid);
   return unit_cost_e4;
 }
 
