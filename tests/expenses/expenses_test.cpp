@@ -67,6 +67,7 @@ TEST(Expenses, AreOwedPaidInPartsAndVoidedWithTheirPayments) {
 
     EXPECT_EQ(show(shop.ask("pay_expense", paying(3000)), {"payment_state", "paid_minor"}), "abonado 3000");
     EXPECT_EQ(owed(), "Inmobiliaria Sur GAS-000001 · Local 7000");
+    EXPECT_EQ(at(shop.ask("supplier", {{"uid", supplier}}), "/payable_minor"), "7000");
     for (int64_t amount : {0, 7001})
         EXPECT_EQ(shop.denied("pay_expense", paying(amount)), "El monto debe ser mayor que cero y no superar el saldo");
     auto paid = shop.ask("pay_expense", paying(7000));

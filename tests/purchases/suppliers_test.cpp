@@ -42,6 +42,8 @@ TEST(Suppliers, TheirPageCountsRegisteredPurchases) {
         " void_reason, created_at)"
         " SELECT 'c' || i, 'COM-' || i, 1, date('2025-03-01', i || ' days'), iif(i = 10, 'anulada', 'registrada'),"
         " 1000, 100, 'x', '' FROM n;"
+        "INSERT INTO payables (source_type, source_id, supplier_id, due_date, amount_minor, paid_minor, status)"
+        " SELECT 'COM', id, 1, issue_date, 1000, 100, iif(status = 'anulada', status, 'abierta') FROM purchases;"
         "INSERT INTO purchase_orders (uid, number, supplier_id, order_date, created_at)"
         " VALUES ('o', 'OC-1', 1, '2025-03-01', '')");
     string args = fmt::format(R"({{"uid":"{}"}})", uid);

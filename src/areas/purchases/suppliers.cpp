@@ -51,8 +51,8 @@ SupplierDetail supplier_detail(View& view, const string& uid) {
     if (!view.can("compras.ver")) return detail;
     int64_t id = detail.supplier.id;
     detail.figures = view.value<SupplierPurchases>(
-        "SELECT count(*), coalesce(sum(total_minor), 0), coalesce(sum(total_minor - paid_minor), 0), max(issue_date)"
-        " FROM live_purchases WHERE supplier_id = ?1",
+        "SELECT count(*), coalesce(sum(total_minor), 0), (SELECT coalesce(sum(pending_minor), 0) FROM debts"
+        "  WHERE supplier_id = ?1 AND status = 'abierta'), max(issue_date) FROM live_purchases WHERE supplier_id = ?1",
         id);
     detail.orders =
         view.rows<PurchaseOrderSummary>("SELECT " ORDER_SUMMARY_COLUMNS ORDER_TABLES

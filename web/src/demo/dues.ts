@@ -11,6 +11,7 @@ import { customerName, liveSales } from "./sales";
 export interface Due extends DueRow {
   origin: "venta" | "compra" | "gasto" | "importacion";
   source_uid: string;
+  supplier_uid?: string | null;
   issue_date: string;
 }
 
@@ -19,7 +20,7 @@ const open = (dues: Omit<Due, "pending_minor">[]): Due[] =>
     .map(due => ({ ...due, pending_minor: due.amount_minor - paidOf(due.source_uid) }))
     .filter(due => due.pending_minor > 0);
 
-export const dueRow = ({ origin: _, source_uid: __, issue_date: ___, ...row }: Due): DueRow => row;
+export const dueRow = ({ origin: _, source_uid: __, supplier_uid: ___, issue_date: ____, ...row }: Due): DueRow => row;
 
 export const receivables = () =>
   open(
@@ -42,6 +43,7 @@ export function payables() {
   const purchases = livePurchases().map(one => ({
     origin: "compra" as const,
     source_uid: one.uid,
+    supplier_uid: one.supplier_uid,
     issue_date: one.issue_date,
     due_date: one.due_date,
     party: party(one.supplier_uid),
@@ -52,6 +54,7 @@ export function payables() {
   const expenses = liveExpenses().map(one => ({
     origin: "gasto" as const,
     source_uid: one.uid,
+    supplier_uid: one.supplier_uid,
     issue_date: one.date,
     due_date: one.due_date,
     party: party(one.supplier_uid, expenseCategoryOf(one.category_id).name),
@@ -63,6 +66,7 @@ export function payables() {
     folder.costs.map(cost => ({
       origin: "importacion" as const,
       source_uid: costSource(cost),
+      supplier_uid: cost.supplier_uid,
       issue_date: cost.cost_date ?? cost.created_at.slice(0, 10),
       due_date: cost.payable_due,
       party: party(cost.supplier_uid, "Importación"),

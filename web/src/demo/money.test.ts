@@ -113,7 +113,7 @@ test("an import is quoted, delayed, paid for, received in parts and closed as in
     await call("remove_import_cost", { uid, costId: costs[0]!.id });
     const real = await call("add_import_cost", {
       uid,
-      input: { ...freight, amount_minor: 13_001, is_estimate: false, payment: "por_pagar" },
+      input: { ...freight, amount_minor: 13_001, is_estimate: false, payment: "por_pagar", supplier_uid },
     });
     await call("pay_import_cost", {
       uid,
@@ -122,6 +122,7 @@ test("an import is quoted, delayed, paid for, received in parts and closed as in
       method: "Transferencia",
       date: TODAY,
     });
+    await call("supplier", { uid: supplier_uid });
     await call("receive_import", { uid, lines: [{ item_id: real.items[0]!.id, qty_milli: 20_000 }], date: TODAY });
     await call("list_imports", { view: "en_curso", query: "fabrica" });
     await call("inventory_overview", {});

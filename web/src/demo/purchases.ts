@@ -9,6 +9,7 @@ import type {
   PurchaseSummary,
 } from "../base/api";
 import { supplierOf } from "./customers";
+import { payables } from "./dues";
 import { priceBuyLines } from "./lines";
 import { checkPayment, paidOf, paymentState, paymentsOf, recordPayment, voidPayments } from "./money";
 import {
@@ -182,7 +183,10 @@ export const purchaseOperations = {
       ...supplierOf(uid),
       purchases_count: purchases.length,
       purchased_minor: sumOf(purchases, one => one.total_minor),
-      payable_minor: sumOf(purchases, one => one.total_minor - one.paid_minor),
+      payable_minor: sumOf(
+        payables().filter(one => one.supplier_uid === uid),
+        one => one.pending_minor,
+      ),
       last_purchase_date: purchases[0]?.issue_date ?? null,
       orders: newestFirst(buying.orders.filter(one => one.supplier_uid === uid))
         .slice(0, 8)
