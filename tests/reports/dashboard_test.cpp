@@ -41,9 +41,12 @@ TEST(Dashboard, TodayAndThisMonth) {
     EXPECT_EQ(shop.report("ventas_periodo", "2025-03-01", "2025-03-31").at("notes").as_array().size(), 1u);
     EXPECT_EQ(at(shop.report("ventas_periodo", "2025-02-01", "2025-02-28"), "/notes"), "[]");
 
-    // What the profit leaves out is counted.
+    // What the profit leaves out is counted. A screw of $0,33 is not.
     shop.product("banca", 700, 0, 0);
     shop.sell("2025-03-04", shop.line("banca", 1, 700) + "," + shop.line("banca", 1, 700));
+    shop.product("tornillo", 9, 0, 0);
+    shop.db().run("UPDATE products SET avg_cost_e4 = 3300 WHERE uid = 'tornillo'");
+    shop.sell("2025-03-04", shop.line("tornillo", 1, 9));
     for (auto [date, lost] : {std::pair{"2025-03-05", -1000}, {"2025-03-06", 1000}, {"2025-02-27", -1000}})
         shop.call("adjust_stock",
                   fmt::format(R"({{"input":{{"warehouse_uid":"{}","date":"{}","kind":"ajuste",)"

@@ -105,7 +105,9 @@ TEST(Reports, SalesByCustomerProductAndCategory) {
     EXPECT_THAT(at(products, "/notes/0"), HasSubstr("sin categoría"));
 
     shop.product("banca", 700, 0, 0);
-    shop.sell("2025-04-02", shop.line("banca", 1, 700));
+    shop.product("tornillo", 9, 0, 0);
+    shop.db().run("UPDATE products SET avg_cost_e4 = 3300 WHERE uid = 'tornillo'");
+    shop.sell("2025-04-02", shop.line("banca", 1, 700) + "," + shop.line("tornillo", 1, 9));
     for (auto id : {"ventas_categoria", "utilidad", "estado_resultados", "balance_comprobacion", "balance_general"})
         EXPECT_THAT(at(shop.report(id, "2025-04-01", "2025-04-30"), "/notes"),
                     HasSubstr("Incluye $700 de productos que al venderse aún no tenían costo"))

@@ -52,10 +52,13 @@ void each_sold_line(const View& view, const string& from, const string& to,
         });
 }
 
+// A screw of $0,33 costs nothing once it is rounded, but it does have a cost.
+#define WITHOUT_COST "i.cost_minor = 0 AND i.unit_cost_e4 = 0"
+
 int64_t uncosted_sales(const View& view, const string& from, const string& to) {
     return view.value<int64_t>(
         "SELECT count(DISTINCT s.id) FROM live_sales s"
-        " CROSS JOIN sale_items i INDEXED BY idx_sale_items_sums ON i.sale_id = s.id AND i.cost_minor = 0"
+        " CROSS JOIN sale_items i INDEXED BY idx_sale_items_sums ON i.sale_id = s.id AND " WITHOUT_COST
         " CROSS JOIN products p ON p.id = i.product_id AND p.track_stock WHERE s.issue_date BETWEEN ?1 AND ?2",
         from, to);
 }
@@ -64,7 +67,7 @@ int64_t uncosted_sales(const View& view, const string& from, const string& to) {
 optional<string> uncosted_note(const View& view, const string& from, const string& to) {
     auto net_minor = view.value<int64_t>(
         "SELECT ifnull(sum(i.net_minor), 0) FROM products p"
-        " CROSS JOIN sale_items i ON i.product_id = p.id AND i.cost_minor = 0"
+        " CROSS JOIN sale_items i ON i.product_id = p.id AND " WITHOUT_COST
         " CROSS JOIN live_sales s ON s.id = i.sale_id WHERE p.track_stock AND s.issue_date BETWEEN ?1 AND ?2",
         from, to);
     if (net_minor == 0) return {};
