@@ -210,13 +210,25 @@ TEST_F(Inventory, SalesSpeedCountsDaysWithStock) {
             move_stock(change, {1, 1, qty_milli, string(date), kind, source, id, 1});
         });
     };
-    move("2024-12-01", 3'000, "entrada", "ING", 1);   // before the window, which begins on 2024-12-15
+    move("2024-12-01", 2'000, "entrada", "ING", 1);  // before the window, which begins on 2024-12-15
+    move("2024-12-02", -1'000, "salida", "VEN", 5);
     move("2024-12-20", -3'000, "salida", "VEN", 1);   // 6 days with stock, and then none
-    move("2025-02-28", 40'000, "entrada", "ING", 2);  // 15 days more
+    move("2025-02-28", 41'000, "entrada", "ING", 2);  // 15 days more
     move("2025-03-01", -10'000, "salida", "VEN", 2);
-    move("2025-03-02", -4'000, "salida", "VEN", 3);
-    move("2025-03-03", 4'000, "ajuste", "VEN", 3);   // a voided sale sold nothing
     move("2025-03-20", -1'000, "salida", "VEN", 4);  // dated after today
+
+    // A voided sale sold nothing, whichever of its goods left or came back outside the window.
+    business.make_up(
+        "INSERT INTO sales (id, uid, number, issue_date, commercial_state, void_reason, created_at)"
+        " SELECT value, value, value, '2025-03-01', 'anulada', 'x', '' FROM json_each('[3, 5, 6, 7]')");
+    move("2025-03-02", -4'000, "salida", "VEN", 3);
+    move("2025-03-03", 4'000, "ajuste", "VEN", 3);
+    move("2025-03-02", -1'000, "salida", "VEN", 5);
+    move("2025-03-03", 2'000, "ajuste", "VEN", 5);
+    move("2025-03-20", -5'000, "salida", "VEN", 6);
+    move("2025-03-03", 5'000, "ajuste", "VEN", 6);
+    move("2025-03-01", -2'000, "salida", "VEN", 7);
+    move("2024-12-14", 2'000, "ajuste", "VEN", 7);
     auto row = business.call("inventory_overview").at("rows").as_array().at(1);
     EXPECT_EQ(at(row, "/name"), "Silla");
     EXPECT_EQ(at(row, "/days_with_stock"), "20");

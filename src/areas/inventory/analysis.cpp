@@ -53,32 +53,18 @@ vector<ProductStock> product_stocks(const View& view, const optional<int64_t>& p
 }
 
 struct MovementDay {
-    int64_t product_id, day, net_milli, sold_milli;  // the day counts from the window's first, 0
-    RECORD(product_id, day, net_milli, sold_milli)
+    int64_t product_id, day, net_milli, sold_milli, voided_milli;  // the day counts from the window's first, 0
+    RECORD(product_id, day, net_milli, sold_milli, voided_milli)
 };
 
 vector<MovementDay> movement_days(const View& view, const optional<int64_t>& product_id, const string& from) {
     static constexpr string_view sql =
         "SELECT product_id, CAST(julianday(movement_date) - julianday(?2) AS INTEGER), sum(qty_milli),"
-        " sum(iif(kind = 'salida' AND source_type IN ('VEN', 'FV', 'SRV'), -qty_milli, 0))"
-        " FROM stock_movements WHERE movement_date >= ?2 AND {}"
+        " sum(sold_milli), sum(iif(source_id IN (SELECT id FROM sales WHERE commercial_state = 'anulada'), sold_milli, 0))"
+        " FROM (SELECT *, iif(kind = 'salida' AND source_type IN ('VEN', 'FV', 'SRV'), -qty_milli, 0) AS sold_milli"
+        "  FROM stock_movements) WHERE movement_date >= ?2 AND {}"
         " GROUP BY movement_date, product_id ORDER BY movement_date, product_id";
     return view.rows<MovementDay>(for_product(sql, "product_id", product_id), product_id, from);
-}
-
-struct Quantity {
-    int64_t product_id, qty_milli;
-    RECORD(product_id, qty_milli)
-};
-
-// What came back from sales of the window that were voided: they sold nothing.
-vector<Quantity> voided_sales(const View& view, const optional<int64_t>& product_id, const string& from) {
-    static constexpr string_view sql =
-        "SELECT product_id, qty_milli FROM stock_movements m"
-        " WHERE movement_date >= ?2 AND kind = 'ajuste' AND +source_type IN ('VEN', 'FV') AND qty_milli > 0 AND {}"
-        " AND (SELECT min(movement_date) FROM stock_movements"
-        " WHERE source_type = m.source_type AND source_id = m.source_id) >= ?2";
-    return view.rows<Quantity>(for_product(sql, "product_id", product_id), product_id, from);
 }
 
 struct SalesHistory {
@@ -111,12 +97,11 @@ Histories sales_histories(const View& view, const vector<ProductStock>& products
         auto& history = histories[day.product_id];
         history.pass_until(day.day);
         history.days_with_stock += history.balance_milli > 0 || day.sold_milli > 0;
-        history.sold_milli += day.sold_milli;
+        history.sold_milli += day.sold_milli - day.voided_milli;
         history.balance_milli += day.net_milli;
         ++history.day;
     }
     for (auto& [id, history] : histories) history.pass_until(window_days);
-    for (auto& back : voided_sales(view, product_id, from)) histories[back.product_id].sold_milli -= back.qty_milli;
     return histories;
 }
 
@@ -147,7 +132,7 @@ Analysis analyse(const View& view, const optional<int64_t>& product_id) {
     analysis.rows.reserve(analysis.products.size());
     for (auto& product : analysis.products) {
         auto& history = histories[product.id];
-        SalesSpeed speed{std::max<int64_t>(history.sold_milli, 0), history.days_with_stock};
+        SalesSpeed speed{history.sold_milli, history.days_with_stock};
         StockRow row{product.id,
                      product.uid,
                      product.sku,

@@ -2,10 +2,11 @@
 import { addDays, daysBetween, sumOf } from "../base";
 import type { AwaitedGoods, ReorderView, StockAdvice, StockRow } from "../base/api";
 import { importing, isUnderWay } from "./imports";
-import { sorted } from "./operation";
+import { byUid, sorted } from "./operation";
 import { buying, isAwaited } from "./purchases";
+import { selling } from "./sales";
 import { clock, part } from "./state";
-import { divideEven, type Movement, movementsOf, onHand, type Product, reserved, stock, stockValue } from "./stock";
+import { divideEven, type Movement, movementsOf, onHand, type Product, reserved, stockValue } from "./stock";
 
 export const WINDOW_DAYS = 90;
 const LEAST_DAYS_WITH_STOCK = 14;
@@ -48,18 +49,16 @@ function salesSpeed(movements: Movement[]) {
   const days = Array.from({ length: WINDOW_DAYS }, () => [] as Movement[]);
   for (const movement of movements) days[daysBetween(first, movement.date)]?.push(movement);
   const before = movements.filter(one => one.date < first);
-  // Voiding a sale that began to leave before the window, with whichever of its goods, takes nothing from the window.
-  const beganBefore = ({ source_uid }: Movement) =>
-    stock.movements.some(one => one.source_uid === source_uid && one.date < first);
+  const isVoid = ({ source_uid }: Movement) => byUid(selling.sales, source_uid)?.commercial_state === "anulada";
   let held = sumOf(before, one => one.qty_milli);
   let [sold_milli, days_with_stock] = [0, 0];
   for (const day of days) {
-    const ofSales = day.filter(one => one.source_type === "VEN" || one.source_type === "FV");
-    if (held > 0 || ofSales.some(one => one.kind === "salida")) days_with_stock++;
-    sold_milli -= sumOf(ofSales, one => (one.qty_milli > 0 && beganBefore(one) ? 0 : one.qty_milli));
+    const sold = day.filter(one => one.kind === "salida" && ["VEN", "FV"].includes(one.source_type));
+    if (held > 0 || sold.length > 0) days_with_stock++;
+    sold_milli -= sumOf(sold, one => (isVoid(one) ? 0 : one.qty_milli));
     held += sumOf(day, one => one.qty_milli);
   }
-  return { sold_milli: Math.max(sold_milli, 0), days_with_stock };
+  return { sold_milli, days_with_stock };
 }
 
 /** With a decimal point, as the program writes them: the screen puts them into its own form. */
