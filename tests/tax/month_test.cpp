@@ -42,6 +42,8 @@ TEST(F29, ASaleEntersInTheMonthOfItsDocumentAndTheRestIsTold) {
     // The voided one was noted anew, with its invoice.
     shop.document(shop.sell(5500), "Factura", "2025-03-10", "78");
     EXPECT_THAT(checks(shop.f29()), Not(Contains(HasSubstr("se anularon"))));
+    shop.annul(shop.document(shop.sell(6500), "Factura", "", ""));  // which one, nobody knows
+    EXPECT_THAT(checks(shop.f29()), Contains(HasSubstr("1 venta(s) documentada(s) se anularon")));
 }
 
 TEST(F29, PurchasesAndExpensesGiveTheirCredit) {
@@ -164,11 +166,19 @@ TEST(F29, TellsWhatCountsTwice) {
     type_in(R"("folio":"7","tax_minor":190)");
     EXPECT_THAT(told(), EndsWith(" y 1 más"));
 
-    // One whose credit was given up, as the notice advises, counts once.
-    shop.call("set_tax_document_kind",
-              fmt::format(R"({{"id":{},"kind":"sin_derecho"}})",
-                          shop.value<int64_t>("SELECT id FROM tax_documents WHERE folio = '7' AND origin = 'rcv'")));
+    // One whose credit was given up, as the notice advises, counts once: in either month.
+    auto give_up = [&](string_view of) {
+        shop.call("set_tax_document_kind",
+                  fmt::format(R"({{"id":{},"kind":"sin_derecho"}})",
+                              shop.value<int64_t>(fmt::format("SELECT id FROM tax_documents WHERE {}", of))));
+    };
+    give_up("folio = '7' AND origin = 'rcv'");
     EXPECT_THAT(told(), StartsWith("aviso 3 documento(s) cuentan dos veces: folio 8"));
+    stop_clock(*parse_time("2025-05-02T15:00:00Z"));
+    import_of("2025-04", "33;1;03/02/2025;100;19;;76123456-0\n");
+    give_up("folio = '1' AND period = '2025-04'");
+    declare("2025-04");
+    EXPECT_EQ(told("2025-02") + told("2025-04"), "");
 }
 
 TEST(F29, ARefusedRegisterLeavesTheEarlierOne) {

@@ -139,7 +139,9 @@ function checkFees(period: string, withheld: number | undefined, checks: Note[])
 /** What was noted after its month was declared is in no F29 yet. */
 function checkCountedTwice({ period, checks }: F29View) {
   const MOST_NAMES = 3;
-  const stored = taxes.documents.map(({ doc, ...one }) => ({ ...doc, ...one, noted_at: "" }));
+  const stored = taxes.documents
+    .map(({ doc, ...one }) => ({ ...doc, ...one, noted_at: "" }))
+    .filter(one => one.kind !== "sin_derecho");
   const purchases = knownPurchases().filter(one => sourceOf(one.period, "compra").source === "orvane");
   const known = sorted([...stored, ...purchases], one => one.period);
   const plain = (rut: string) => rut.replace(/[.-]/g, "");
@@ -156,7 +158,7 @@ function checkCountedTwice({ period, checks }: F29View) {
   }
   const names = stored.flatMap(doc => {
     const twice = known.find(one => isSame(one, doc) && countsToo(one, doc.origin));
-    if (doc.period !== period || !doc.folio || doc.kind === "sin_derecho" || !twice) return [];
+    if (doc.period !== period || !doc.folio || !twice) return [];
     const where = twice.period === period ? "agregado a mano" : `en el F29 de ${formatMonth(twice.period)}`;
     return [`folio ${joined(" de ", doc.folio, doc.counterpart)} (también ${where})`];
   });

@@ -79,7 +79,8 @@ export function addOwnSales(month: Month) {
     `venta(s) del mes por ${worth(onlyGuide)} tienen solo guía de despacho: ` +
       "no entran al borrador hasta que anotes su factura o boleta.",
   );
-  const documentOf = ({ external_ref: ref }: Sale) => ref?.external_number && `${ref.doc_kind} ${ref.external_number}`;
+  const documentOf = ({ external_ref: ref }: Sale) =>
+    ref?.doc_kind && ref.external_number && `${ref.doc_kind} ${ref.external_number}`;
   const documents = salesBeing(month, "documentada").map(documentOf);
   warnOf(
     month,
