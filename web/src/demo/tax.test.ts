@@ -74,14 +74,15 @@ test("a month is drafted from own records and from a register, declared, and car
     await refused(call("add_tax_document", { period, input: note }));
 
     /** What January has may stand in the next month's register too. */
+    const next = { period: "2026-02", direction: "compra" };
     async function takeAgain(line: string, told: boolean) {
-      const next = { period: "2026-02", direction: "compra" };
       const text = `Tipo Doc;RUT Proveedor;Folio;Fecha Docto;Monto Neto;Monto IVA\n${line}`;
       const { rows, view } = await call("import_rcv", { ...next, text: `${text}\n33;2-7;13;28/01/2026;100;19` });
       expect([rows, view.checks.some(check => check.text.includes("cuentan dos veces"))]).toEqual([2, told]);
-      await call("clear_rcv", next);
+      return view.docs.find(doc => line.includes(`;${doc.folio};`))!.id!;
     }
     await takeAgain("33;76.123.456-0;88;09/01/2026;300000;57000", false);
+    await call("clear_rcv", next);
     const typed = { direction: "compra", sii_type: 33, net_minor: 1000, tax_minor: 190 };
     const { docs } = await call("add_tax_document", { period, input: typed });
 
@@ -111,8 +112,10 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("f29", { period });
     await call("f29", { period: "2026-02" });
     await call("save_f29_inputs", { period: "2026-02", inputs: { utm_prev: 70_000, utm_cur: 71_000 } });
-    await takeAgain("33;2-7;12;28/12/2025;9000000;1710000", true);
+    const again = await takeAgain("33;2-7;12;28/12/2025;9000000;1710000", true);
+    await call("set_tax_document_kind", { id: again, kind: "sin_derecho" });
     await call("mark_f29_declared", { period: "2026-02", declared77: 0, declared91: 0 });
+    await call("f29", { period });
 
     const inputs = { params: { idpc_rate_ppm: 125_000 }, ppm_factors: { "01": 1_008_000 } };
     const year = await call("save_f22_inputs", {
