@@ -153,11 +153,12 @@ struct SeveranceCalculation {
     }
 
     void finished_work() {
-        int64_t months = 12 * result.service_years + result.service_months + (result.service_days > 15);
+        int64_t months = 12 * result.service_years + result.service_months;
         int64_t days_e2 = rules.obra_days_per_month_e2;
         if (days_e2 <= 0)
             return result.falta("Faltan los días por mes de la indemnización por obra o faena (indicadores del mes).");
-        if (months < 1) return;
+        if (months < 1) return;  // only whoever stayed a whole month has a right to it
+        months += result.service_days > 15;
         Wide amount = div_round(Wide(result.capped_base) * days_e2 * months, month_e2);
         if (amount > most_total)
             return result.falta("Revisa los días por mes de la indemnización por obra o faena (indicadores del mes).");

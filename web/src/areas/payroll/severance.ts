@@ -173,7 +173,7 @@ function dismissal(input: SeveranceInput, result: SeveranceResult) {
 
 function finishedWork(input: SeveranceInput, result: SeveranceResult) {
   const base = result.capped_base;
-  const months = 12 * result.service_years + result.service_months + Number(result.service_days > 15);
+  const fullMonths = 12 * result.service_years + result.service_months;
   const days_e2 = input.rules.obra_days_per_month_e2;
   if (days_e2 <= 0)
     return addNote(
@@ -181,7 +181,8 @@ function finishedWork(input: SeveranceInput, result: SeveranceResult) {
       "falta",
       "Faltan los días por mes de la indemnización por obra o faena (indicadores del mes).",
     );
-  if (months < 1) return;
+  if (fullMonths < 1) return; // only whoever stayed a whole month has a right to it
+  const months = fullMonths + Number(result.service_days > 15);
   const amount = divRound(BigInt(base) * BigInt(days_e2) * BigInt(months), BigInt(MONTH_E2));
   if (amount > MOST_INDEMNITY)
     return addNote(
