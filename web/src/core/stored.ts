@@ -5,11 +5,11 @@ import { useSession } from "./session";
 type Plain = Record<string, string | number | boolean | null>;
 
 /**
- * Figures that this computer remembers for the open business, outside its books; undefined until they are read.
+ * Figures that this computer remembers for the signed-in user, outside the books; undefined until they are read.
  * Each is stored by itself, so two windows keep each other's. One whose default is null is a number when it is set.
  */
 export function useStored<Values extends { [Key in keyof Values]: Plain[string] }>(name: string, defaults: Values) {
-  const prefix = `${name}.${useSession().session.company.uid}.`;
+  const prefix = `${name}.${useSession().session.user!.uid}.`;
   const [found, setFound] = useState<Record<string, unknown>>();
   useEffect(() => void backend.stored().then(setFound, () => setFound({})), []);
 
