@@ -129,6 +129,20 @@ TEST(BankStatement, ItsLastBalanceIsComparedWithTheBooksOfThatDay) {
         shop.upload(
             {line("2025-03-11", -30, "Tercero"), line("2025-03-11", 60, "Cuarto", {{"balance_minor", 996'300}})});
         EXPECT_EQ(show(shop.view(), {"statement_balance_minor", "orvane_balance_minor"}), "996300 996300");
+
+        // The first half of a day comes without balances, the whole day with them, and the first half once more.
+        vector halves = {line("2025-03-13", -100, "Mañana"), line("2025-03-13", 40, "Tarde")};
+        shop.upload({halves[0]});
+        string half = shop.last("bank_statements");
+        for (int64_t balance = 996'300; auto& one : halves)
+            one.as_object()["balance_minor"] = balance += one.at("amount_minor").as_int64();
+        shop.upload(halves);
+        EXPECT_EQ(shop.value<string>("SELECT group_concat(balance_minor) FROM bank_statement_lines"
+                                     " WHERE line_date = '2025-03-13'"),
+                  "996200,996240");
+        shop.ask("delete_bank_statement", {{"statementUid", half}});
+        shop.upload(halves);
+        EXPECT_EQ(show(shop.view(), {"statement_balance_minor"}), "996240");
     }
 }
 

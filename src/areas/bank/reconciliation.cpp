@@ -39,20 +39,19 @@ vector<StatementLine> recent_lines(const View& view, int64_t account_id, const s
     return lines;
 }
 
-struct BankBalance {
-    string date;
-    int64_t balance_minor;
-    RECORD(date, balance_minor)
-};
-
 void compare_balances(const View& view, int64_t account_id, BankReconciliation& answer) {
-    auto bank = view.row<BankBalance>(
-        "SELECT line_date, balance_minor FROM bank_statement_lines"
-        " WHERE money_account_id = ?1 AND balance_minor IS NOT NULL ORDER BY line_date DESC, id DESC LIMIT 1",
+    auto date = view.value<optional<string>>(
+        "SELECT max(line_date) FROM bank_statement_lines WHERE money_account_id = ?1 AND balance_minor IS NOT NULL",
         account_id);
-    if (!bank) return;
-    answer.statement_date = bank->date;
-    answer.statement_balance_minor = bank->balance_minor;
+    if (!date) return;
+    answer.statement_date = date;
+    // Statements may have brought that day in pieces. It ended with the balance from which no other line goes on.
+    answer.statement_balance_minor = view.value<int64_t>(
+        "WITH day AS (SELECT * FROM bank_statement_lines"
+        "  WHERE money_account_id = ?1 AND line_date = ?2 AND balance_minor IS NOT NULL)"
+        " SELECT balance_minor FROM day"
+        " ORDER BY balance_minor IN (SELECT balance_minor - amount_minor FROM day), id DESC LIMIT 1",
+        account_id, *date);
     // Counted back from today's balance: few movements lie after a statement, and ten years of them before it.
     // What the statement already shows counts on its day there, however late it was recorded here.
     answer.orvane_balance_minor =
@@ -65,7 +64,7 @@ void compare_balances(const View& view, int64_t account_id, BankReconciliation& 
             "  WHERE ?1 IN (from_account_id, to_account_id) AND transfer_date > ?2 AND NOT EXISTS"
             "  (SELECT 1 FROM bank_statement_lines"
             "   WHERE transfer_id = t.id AND money_account_id = ?1 AND line_date <= ?2))",
-            account_id, bank->date);
+            account_id, *date);
 }
 
 // Between the first and the last line of all statements. With years of them nearly every payment is linked, and two

@@ -59,19 +59,20 @@ string movement_of(const StatementLineInput& line) {
 
 // Equal movements are told apart by their count, so that all are kept and none comes twice. A line's fingerprint is its
 // movement and that count. Older ones hold the reference with its zeros: two that differ in these alone are still two.
-map<string, std::set<int>> stored_movements(const View& view, int64_t account_id, const string& from,
-                                            const string& to) {
-    map<string, std::set<int>> stored;
+map<string, map<int, int64_t>> stored_movements(const View& view, int64_t account_id, const string& from,
+                                                const string& to) {
+    map<string, map<int, int64_t>> stored;  // the lines' ids
     view.each_row(
-        "SELECT fingerprint FROM bank_statement_lines"
+        "SELECT id, fingerprint FROM bank_statement_lines"
         " WHERE money_account_id = ?1 AND fingerprint BETWEEN ?2 AND ?3 || '}' ORDER BY id",
         {account_id, from, to}, [&](Row& row) {
+            int64_t id = row.integer();
             string fingerprint(row.text());
             size_t count = fingerprint.rfind('|'), reference = fingerprint.rfind('|', count - 1) + 1;
             string movement = fingerprint.substr(0, reference);
             movement += without_zeros(string_view(fingerprint).substr(reference, count - reference));
             int occurrence = std::stoi(fingerprint.substr(count + 1));
-            while (!stored[movement].insert(occurrence).second) ++occurrence;
+            while (!stored[movement].emplace(occurrence, id).second) ++occurrence;
         });
     return stored;
 }
@@ -95,7 +96,11 @@ StatementImportResult import_bank_statement(Change& change, const ImportStatemen
     for (auto& line : lines) {
         string movement = movement_of(line);
         int occurrence = occurrences[movement]++;
-        if (stored[movement].contains(occurrence)) continue;
+        if (auto line_id = stored[movement].find(occurrence); line_id != stored[movement].end()) {
+            change.run("UPDATE bank_statement_lines SET balance_minor = ifnull(?2, balance_minor) WHERE id = ?1",
+                       line_id->second, line.balance_minor);
+            continue;
+        }
         change.run(
             "INSERT INTO bank_statement_lines (uid, statement_id, money_account_id, line_date, description, reference,"
             " amount_minor, balance_minor, fingerprint) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9)",

@@ -237,11 +237,19 @@ function balanceOn(day: string, { uid, opening_minor }: MoneyAccount) {
   return opening_minor + sumOf(counted, one => one.amount_minor);
 }
 
+/** The last day may have come in pieces. It ended with the balance from which no other line goes on. */
+function lastStated(lines: StatementLine[]) {
+  const stated = lines.filter(line => line.balance_minor !== null);
+  const day = stated.filter(line => line.date === stated[0]!.date);
+  const before = day.map(line => line.balance_minor! - line.amount_minor);
+  return day.find(line => !before.includes(line.balance_minor!)) ?? day[0];
+}
+
 function reconciliation(account_uid: string): BankReconciliation {
   const account = found(byUid(accountRows(), account_uid), "esa cuenta");
   const movements = unlinked(account_uid);
   const lines = linesOf(account_uid).map(line => lineView(line, movements));
-  const stated = lines.find(line => line.balance_minor !== null);
+  const stated = lastStated(lines);
   const count = (status: string) => lines.filter(line => line.status === status).length;
   const within = ({ date }: Movement) => lines.length > 0 && date >= lines.at(-1)!.date && date <= lines[0]!.date;
   return {
@@ -311,7 +319,7 @@ export const bankOperations = {
     const given = input.lines[0]!.date > input.lines.at(-1)!.date ? [...input.lines].reverse() : input.lines;
     const [statement_uid, known, repeats] = [
       newUid("cart"),
-      new Set(linesOf(account_uid).map(line => line.fingerprint)),
+      new Map(linesOf(account_uid).map(line => [line.fingerprint, line])),
       new Map<string, number>(),
     ];
     const lines = given
@@ -334,7 +342,11 @@ export const bankOperations = {
           undone: false,
         };
       })
-      .filter(line => !known.has(line.fingerprint));
+      .filter(line => {
+        const stored = known.get(line.fingerprint);
+        if (stored) stored.balance_minor = line.balance_minor ?? stored.balance_minor;
+        return !stored;
+      });
     const dates = given.map(line => line.date).sort();
     bank.lines.push(...lines);
     bank.statements.push({

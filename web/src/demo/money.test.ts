@@ -47,9 +47,11 @@ test("expenses are noted, paid, planned and found in a statement as in the progr
       { date: "2026-03-03", description: "Compra", amount_minor: -paid.total_minor },
       { date: "2026-02-05", description: "Traspaso arriendo", amount_minor: -815_000 },
     ];
-    await call("import_bank_statement", { input: { account_uid: bank, lines } });
-    await call("import_bank_statement", { input: { account_uid: bank, lines } });
-    const [deposit, toll, third, , rented] = (await call("bank_reconciliation", { accountUid: bank })).lines;
+    const before = { date: "2026-03-09", description: "Giro", amount_minor: -1_000, balance_minor: 795_795 };
+    const unbalanced = lines.map(line => ({ ...line, balance_minor: null }));
+    for (const part of [unbalanced, lines, [before]])
+      await call("import_bank_statement", { input: { account_uid: bank, lines: part } });
+    const [, deposit, toll, third, , rented] = (await call("bank_reconciliation", { accountUid: bank })).lines;
     await call("reconcile_bank_line", { lineUid: deposit!.uid, action: { kind: "traspaso", target_uid: cash } });
     await call("reconcile_bank_line", { lineUid: third!.uid, action: { kind: "pagar_gasto", target_uid: owed.uid } });
     await call("reconcile_bank_line", {
