@@ -3,6 +3,8 @@
 #include "desktop/window.hpp"
 #include "platform/folders.hpp"
 
+#include <sys/resource.h>
+
 #include <iostream>
 
 using namespace orvane;
@@ -35,6 +37,8 @@ void run(const Arguments& arguments) {
 }  // namespace
 
 int main(int count, char** arguments) {
+    constexpr rlimit none{};
+    setrlimit(RLIMIT_CORE, &none);  // the file that a crash leaves would hold the business's key
     g_set_prgname("orvane-erp");
     g_set_application_name("ORVANE ERP");
     g_setenv("LANGUAGE", "es", true);  // of the desktop's own dialogs

@@ -33,6 +33,8 @@ void make_folder(const path& folder) {
 // The list of businesses can be made again from their folders, so a damaged one is laid aside.
 Database open_registry(const path& data_folder) {
     make_folder(data_folder / "companies");
+    std::error_code ignored;  // some file systems know no rights
+    permissions(data_folder, std::filesystem::perms::owner_all, ignored);
     path file = data_folder / "app.db";
     auto open = [&] {
         Database registry(file, OpenMode::create);
