@@ -35,7 +35,8 @@ TEST(F29, ASaleEntersInTheMonthOfItsDocumentAndTheRestIsTold) {
                 ElementsAre(StartsWith("aviso 1 venta(s) del mes por $8.330 siguen sin documentar"),
                             StartsWith("aviso 1 venta(s) del mes por $4.760 tienen solo guía de despacho"),
                             "aviso 1 venta(s) documentada(s) se anularon:"
-                            " si emitiste la factura o boleta, regístrala con su nota de crédito.",
+                            " si emitiste la factura o boleta, agrégala a mano en este mes,"
+                            " y su nota de crédito en el mes de la nota.",
                             StartsWith("aviso 1 venta(s) del mes con IVA por $9.520"), own_data));
     EXPECT_THAT(documents(shop.f29("2025-02")), ElementsAre("orvane venta 33 570 VEN-000003"));
 

@@ -241,8 +241,8 @@ void add_own_sales(const View& view, F29View& month) {
               only_guide.count, only_guide.pesos());
     if (voided.count > 0)
         check(month, aviso,
-              "{} venta(s) documentada(s) se anularon:"
-              " si emitiste la factura o boleta, regístrala con su nota de crédito.",
+              "{} venta(s) documentada(s) se anularon: si emitiste la factura o boleta, agrégala a mano en este mes,"
+              " y su nota de crédito en el mes de la nota.",
               voided.count);
     if (without_document.count > 0)
         check(month, aviso,

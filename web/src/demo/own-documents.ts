@@ -87,7 +87,8 @@ export function addOwnSales(month: Month) {
     salesBeing(month, "documentada", selling.sales).filter(
       sale => sale.commercial_state === "anulada" && !(documentOf(sale) && documents.includes(documentOf(sale))),
     ),
-    "venta(s) documentada(s) se anularon: si emitiste la factura o boleta, regístrala con su nota de crédito.",
+    "venta(s) documentada(s) se anularon: si emitiste la factura o boleta, agrégala a mano en este mes, " +
+      "y su nota de crédito en el mes de la nota.",
   );
   const without = salesBeing(month, "no_aplica").filter(sale => sale.totals.tax_minor > 0);
   warnOf(

@@ -54,6 +54,7 @@ export function TotalCard({ unsaved, ...month }: Month & { unsaved: string | fal
 
 function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
   const { can } = useSession();
+  const own = view.sources.filter(side => side.source === "orvane");
   const [reopening, setReopening] = useState(false);
   const differences = [
     { of: "Difiere", amount: declared.declared_91 - (view.result.codes[91] ?? 0) },
@@ -96,7 +97,14 @@ function Declared({ view, show, declared }: Month & { declared: F29Declared }) {
           placeholder="Ej. rectifiqué el formulario en sii.cl"
           onSave={async reason => show(await call("reopen_f29", { period: view.period, reason }))}
           onClose={() => setReopening(false)}
-        />
+        >
+          {own.length > 0 && (
+            <p>
+              Las {own.map(side => `${side.direction}s`).join(" y ")} que anulaste después de declararlo ya no están en
+              el borrador: si su documento existió y no lo anotaste de nuevo, agrégalo a mano.
+            </p>
+          )}
+        </ReasonDialog>
       )}
     </>
   );

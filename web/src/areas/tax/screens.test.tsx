@@ -70,6 +70,19 @@ test("a declared month is only read and copied, and reopened by who may", async 
   expect(["Importar", "Guardar", "Ya lo declaré", "Reabrir"].filter(button)).toEqual(["Reabrir"]);
 });
 
+test("a reopened draft lacks what was voided since, but for the side that a register gives", async () => {
+  const declared = { declared_77: 0, declared_91: 0, folio: null, at: null, codes: {} };
+  const [own] = month("").sources;
+  const sources = [
+    { ...own!, source: "rcv" as const },
+    { ...own!, direction: "compra" as const },
+  ];
+  fakeBackend({ f29: ({ period }) => month(period, { status: "declarado", declared, sources }) });
+  await open("periodo=2025-03");
+  await click("Reabrir");
+  expect(document.body.textContent).toContain("Las compras que anulaste después de declararlo ya no están");
+});
+
 test("what is typed is neither declared nor left without a word, and a late answer stays with its month", async () => {
   let answer = (_: F29View) => {};
   const { calls } = fakeBackend({
