@@ -80,6 +80,11 @@ struct PayslipCalculation {
         if (weekly <= 0) return result.falta("Para calcular las horas extra falta la jornada semanal del contrato.");
         if (surcharge <= 0)
             return result.falta("Falta el recargo de las horas extra (en los indicadores del mes o en el contrato).");
+        if (weekly > input.legal_week_hours)
+            result.aviso(
+                format("La ficha dice {} horas a la semana y el máximo legal es {}: corrígela, o las horas"
+                       " extra se pagan de menos.",
+                       weekly, input.legal_week_hours));
         // An hour is worth at least its share of the minimum income, which pays for a full week.
         int64_t pay = input.base_salary, week = weekly;
         int64_t full_week = is_part_time(weekly) ? input.legal_week_hours : weekly;

@@ -76,6 +76,13 @@ function overtime(input: PayslipInput, result: PayslipResult) {
       "falta",
       "Falta el recargo de las horas extra (en los indicadores del mes o en el contrato).",
     );
+  if (weekly > input.legal_week_hours)
+    addNote(
+      result,
+      "aviso",
+      `La ficha dice ${weekly} horas a la semana y el máximo legal es ${input.legal_week_hours}: ` +
+        "corrígela, o las horas extra se pagan de menos.",
+    );
   // An hour is worth at least its share of the minimum income, which pays for a full week.
   const fullWeek = isPartTime(weekly) ? input.legal_week_hours : weekly;
   const least = product(params.imm, weekly) > product(input.base_salary, fullWeek);
