@@ -58,9 +58,11 @@ struct PayslipCalculation {
         return std::move(result);
     }
 
+    bool misses_days() const { return input.days_in_service == 30 && days < 30; }
+
     void salary() {
         if (days != input.days) result.aviso("Los días trabajados deben estar entre 0 y 30 (mes comercial).");
-        if (input.days_in_service == 30 && days < 30)
+        if (misses_days())
             result.aviso(
                 format("Si los {} días sin trabajar son de licencia médica, también debes tu parte de las cotizaciones"
                        " por ellos: Previred la calcula, y aquí no está. En el Libro de Remuneraciones completa a mano"
@@ -194,6 +196,11 @@ struct PayslipCalculation {
                        percent_text(params.health_ppm), format_pesos(legal), format_pesos(*plan)));
             return 0;
         }
+        if (misses_days())
+            result.aviso(
+                format("Con licencia médica, el plan de Isapre se debe solo por los días trabajados: {}, y aquí"
+                       " se descuentan {}.",
+                       format_pesos(mul_div(*plan, days, 30)), format_pesos(*plan)));
         string detail = format("{} = {} − {}", plan_text, format_pesos(*plan), format_pesos(legal));
         result.legal_deductions.push_back(
             {"salud_adicional", "Salud: adicional del plan Isapre", *plan - legal, 3144, detail});

@@ -41,12 +41,13 @@ const itemLines = ({ items }: PayslipInput, taxable: boolean) =>
     .map(item => payLine("haber", item.label, item.amount, item.lre));
 
 export const daysWorked = ({ days }: PayslipInput) => Math.min(Math.max(days, 0), 30);
+const missesDays = (input: PayslipInput) => input.days_in_service === 30 && daysWorked(input) < 30;
 const pensionCap = ({ params }: PayslipInput) => ufInPesos(params.cap_pension_uf_e4, params.uf_e2);
 
 function salary(input: PayslipInput, result: PayslipResult) {
   const days = daysWorked(input);
   if (days !== input.days) addNote(result, "aviso", "Los días trabajados deben estar entre 0 y 30 (mes comercial).");
-  if (input.days_in_service === 30 && days < 30)
+  if (missesDays(input))
     addNote(
       result,
       "aviso",
@@ -180,7 +181,9 @@ function health(input: PayslipInput, result: PayslipResult) {
   return cap === null ? paid : Math.min(paid, atRate(cap, params.health_ppm));
 }
 
-function isapreAdditional({ params, worker: { health } }: PayslipInput, result: PayslipResult, legal: number) {
+function isapreAdditional(input: PayslipInput, result: PayslipResult, legal: number) {
+  const { params, worker } = input;
+  const { health } = worker;
   if (health.kind !== "isapre") return 0;
   let plan = health.plan_clp;
   let planText = "Plan pactado en pesos";
@@ -202,6 +205,13 @@ function isapreAdditional({ params, worker: { health } }: PayslipInput, result: 
     );
     return 0;
   }
+  if (missesDays(input))
+    addNote(
+      result,
+      "aviso",
+      "Con licencia médica, el plan de Isapre se debe solo por los días trabajados: " +
+        `${clp(mulDiv(plan, daysWorked(input), 30))}, y aquí se descuentan ${clp(plan)}.`,
+    );
   const detail = `${planText} = ${clp(plan)} − ${clp(legal)}`;
   result.legal_deductions.push(
     payLine("salud_adicional", "Salud: adicional del plan Isapre", plan - legal, 3144, detail),
