@@ -87,8 +87,9 @@ struct SeveranceCalculation {
         if (result.service_years > 0 && input.pending_vacation_days_e2 == 0)
             result.aviso(
                 format("Por sus {} año(s) completos le tocaron {} días hábiles de feriado, y el cálculo supone que los"
-                       " tomó todos. Los que le queden van en «Feriado pendiente».",
-                       result.service_years, result.service_years * rules.vacation_days_per_year));
+                       " tomó todos. Los que le queden van en «Feriado pendiente»{}.",
+                       result.service_years, result.service_years * rules.vacation_days_per_year,
+                       result.service_years < 13 ? "" : ", también los progresivos"));
         int64_t accrued =
             mul_div(rules.vacation_days_per_year * 100, 30 * result.service_months + result.service_days, 360);
         int64_t owed = accrued + input.pending_vacation_days_e2 - input.vacation_taken_days_e2;

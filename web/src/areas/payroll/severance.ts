@@ -79,7 +79,8 @@ function vacation(input: SeveranceInput, end: Date, result: SeveranceResult) {
       result,
       "aviso",
       `Por sus ${result.service_years} año(s) completos le tocaron ${result.service_years * perYear} días hábiles ` +
-        "de feriado, y el cálculo supone que los tomó todos. Los que le queden van en «Feriado pendiente».",
+        "de feriado, y el cálculo supone que los tomó todos. Los que le queden van en «Feriado pendiente»" +
+        `${result.service_years < 13 ? "" : ", también los progresivos"}.`,
     );
   const accrued = mulDiv(perYear * 100, 30 * result.service_months + result.service_days, 360);
   const owed = accrued + input.pending_vacation_days_e2 - input.vacation_taken_days_e2;
