@@ -290,7 +290,9 @@ function SocialSecurity({
       <Checkbox
         label="Cotiza seguro de cesantía (AFC)"
         hint={
-          owner ? "Normalmente no: requiere contrato de trabajo" : "Obligatorio para contratos desde octubre de 2002"
+          owner
+            ? "Normalmente no: requiere contrato de trabajo"
+            : "Obligatorio para contratos desde octubre de 2002, salvo para pensionados"
         }
         {...field(terms, set, "afc")}
       />
