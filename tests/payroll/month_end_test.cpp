@@ -5,6 +5,7 @@
 #include <fstream>
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 using testing::IsSupersetOf;
 using testing::StartsWith;
 
@@ -82,6 +83,8 @@ string cells(map<int, string>& line, std::initializer_list<int> codes) {
     return join(found, ";");
 }
 
+const string holidays = "El libro informa 0 días de vacaciones: si alguien tomó, completa a mano la columna 1117.";
+
 TEST(Lre, TheFileReadsBackAsThePayslips) {
     MonthEnd business;
     business.call("update_business", R"({"patch":{"rut":"76.086.428-5"}})");
@@ -121,7 +124,7 @@ TEST(Lre, TheFileReadsBackAsThePayslips) {
         ElementsAre(
             "Ana Muñoz: «Bono — zona» no tiene código del LRE; se informó como gastos por causa del trabajo (2306).",
             "«Expectativa de vida» no tiene código en el LRE vigente: no se informa (sí se paga en Previred).",
-            "Falta la mutual o ISL del empleador (datos del empleador).",
+            "Falta la mutual o ISL del empleador (datos del empleador).", holidays,
             "Beto: falta la comuna (código territorial) donde presta servicios.",
             "Beto: terminó este mes: completa a mano las columnas 2313 a 2315 con lo que pagó su finiquito.",
             "Dueña: falta la comuna (código territorial) donde presta servicios."));
@@ -149,7 +152,7 @@ TEST(Lre, SaysWhatItLacks) {
                 ElementsAre("Ana: AFP sin código del LRE; se informó como «no está en AFP» (100)." + cure,
                             "Ana: falta el código del LRE de la Isapre." + cure,
                             "Ana: terminó por el art. 160: completa a mano su causal (columna 1104).",
-                            "Ana: terminó este mes" + settlement,
+                            "Ana: terminó este mes" + settlement, holidays,
                             "Ana: el total líquido del libro no cuadra con la liquidación; revísala."));
     EXPECT_THAT(save(place / "no existe" / "libro.csv"), StartsWith("No se pudo guardar el archivo: "));
 
@@ -160,12 +163,17 @@ TEST(Lre, SaysWhatItLacks) {
     business.emit(business.hire(R"({"name":"Caro","end_date":"2025-03-20","terms":{"weekly_hours":31}})"));
     auto book = business.of_march("lre");
     EXPECT_THAT(texts(book.at("warnings"), {""}),
-                ElementsAre("Beto: trabajó 20 de 30 días. Si tuvo licencia médica, completa a mano la columna 1116:"
+                ElementsAre(holidays,
+                            "Beto: trabajó 20 de 30 días. Si tuvo licencia médica, completa a mano la columna 1116:"
                             " también debes tu parte de las cotizaciones por esos días.",
                             "Caro: terminó este mes; falta la causal de término." + cure,
                             "Caro: terminó este mes" + settlement));
     auto lines = read_book(at(book, "/content"));
     EXPECT_EQ(lines.at(0).at(1107) + " " + lines.at(1).at(1107), "201 101");
+
+    for (int id : {2, 3}) business.call("void_payslip", fmt::format(R"({{"id":{},"reason":"error"}})", id));
+    business.emit(business.hire(R"({"name":"Dueña","is_owner":true,"terms":{"contract":"sin_contrato","afc":false}})"));
+    EXPECT_THAT(texts(business.of_march("lre").at("warnings"), {""}), IsEmpty());
 }
 
 }  // namespace

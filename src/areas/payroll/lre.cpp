@@ -145,6 +145,8 @@ struct LreLine {
             else warn("terminó este mes; falta la causal de término." + cure);
             warn("terminó este mes: completa a mano las columnas 2313 a 2315 con lo que pagó su finiquito.");
         }
+        if (!worker.is_owner)
+            warn_once("El libro informa 0 días de vacaciones: si alguien tomó, completa a mano la columna 1117.");
         if (int64_t days = slip.input.days; days < 30 && days_in_service(worker, period) == 30)
             warn(
                 fmt::format("trabajó {} de 30 días. Si tuvo licencia médica, completa a mano la columna 1116:"

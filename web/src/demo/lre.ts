@@ -103,6 +103,8 @@ function personOf(slip: PayslipView, warnings: string[]): Cells {
       null,
     );
   if (ended) warn("terminó este mes: completa a mano las columnas 2313 a 2315 con lo que pagó su finiquito.", null);
+  if (!slip.worker.is_owner)
+    warnOnce(warnings, "El libro informa 0 días de vacaciones: si alguien tomó, completa a mano la columna 1117.");
   if (slip.input.days < 30 && daysInService(slip.worker, slip.period) === 30)
     warn(
       `trabajó ${slip.input.days} de 30 días. Si tuvo licencia médica, completa a mano la columna 1116: ` +
