@@ -71,7 +71,8 @@ struct Draft {
             Wide credited = at_rate(pool, *share_ppm);
             box[520] += credited;
             result.said.info(fmt::format("IVA de uso común de {} documento(s):"
-                                         " se acreditan ${} de ${} según la proporción indicada.",
+                                         " se acreditan ${} de ${} según la proporción indicada."
+                                         " El resto es un gasto: agrégalo en el código 1424 del F22.",
                                          pooled_docs, credited, pool),
                              520);
         } else if (pool != 0) {

@@ -106,7 +106,8 @@ class Draft extends Sheet {
         "info",
         520,
         `IVA de uso común de ${pooledDocs} documento(s): ` +
-          `se acreditan $${credited} de $${pool} según la proporción indicada.`,
+          `se acreditan $${credited} de $${pool} según la proporción indicada. ` +
+          "El resto es un gasto: agrégalo en el código 1424 del F22.",
       );
     } else if (pool !== 0) {
       this.note(
