@@ -50,6 +50,11 @@ struct Draft {
         Wide cap = at_rate(params.incentive_cap_uf_e4, params.uf_e2);  // four decimals by two are six
         Wide kept = line[1410] - line[1430] - (input.registers ? input.registers->withdrawals : 0);
         line[1432] = incentive = std::min(cap, not_below_zero(at_rate(kept, params.incentive_rate_ppm)));
+        if (incentive > 0 && (!input.registers || input.registers->withdrawals == 0))
+            result.said.aviso(
+                "El incentivo al ahorro supone que no hubo retiros:"
+                " si los hubo, anótalos en «Retiros de los dueños en el año».",
+                1432);
     }
 
     void settle() {

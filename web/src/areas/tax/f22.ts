@@ -198,6 +198,13 @@ class Draft extends Sheet {
     const cap = atRate(incentive_cap_uf_e4, uf_e2); // four decimals by two are six
     const kept = this.at(1410) - this.at(1430) - (this.input.registers?.withdrawals ?? 0);
     this.add(1432, Math.min(cap, Math.max(atRate(kept, incentive_rate_ppm), 0)));
+    if (this.at(1432) > 0 && !this.input.registers?.withdrawals)
+      this.note(
+        "aviso",
+        1432,
+        "El incentivo al ahorro supone que no hubo retiros: " +
+          "si los hubo, anótalos en «Retiros de los dueños en el año».",
+      );
   }
 
   /** Answers the tax before its rebates. */
