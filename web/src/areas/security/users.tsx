@@ -66,6 +66,10 @@ function Users() {
           <Card
             flush
             title="Usuarios"
+            subtitle={
+              "Las contraseñas separan a quienes trabajan en ORVANE, " +
+              "pero no protegen tus datos de quien entra al computador con tu misma cuenta."
+            }
             actions={
               <Button size="sm" icon={UserPlus} onClick={() => setEditing("new")}>
                 Nuevo usuario
