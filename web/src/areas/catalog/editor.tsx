@@ -198,7 +198,8 @@ const Stock = ({ form, change, stored }: PartProps) => (
       hint={
         stored
           ? "Bajo este nivel el producto aparece en “Poco stock”."
-          : "Lo que había antes de la primera venta o compra que anotes. Después el stock se mueve solo."
+          : "Lo que había antes de la primera venta o compra que anotes. " +
+            "Si es de antes de hoy, va en Inventario → Agregar stock, con su fecha."
       }
     />
     <SelectField
