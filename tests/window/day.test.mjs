@@ -146,6 +146,13 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented, close
   await window.click("Anular venta");
   await window.shows("Anulada: El cliente se arrepintió (stock devuelto)");
   await window.picture("venta-anulada");
+  await window.click("Vender");
+  await window.type("Buscar", "ven-2");
+  await window.shows("Si la anulaste, búscala con Ctrl+K por su número.");
+  await window.press("Control", "k");
+  await window.type("Buscar", "ven-2");
+  await window.press("Enter");
+  await window.shows("Anulada: El cliente se arrepintió (stock devuelto)");
   await window.click("Dinero");
   await window.click("Cuentas");
   await window.shows("Total en cuentas activas: $44.958");

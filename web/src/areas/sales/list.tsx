@@ -121,7 +121,10 @@ function Sales({ view }: { view: string }) {
             action={first}
           />
         ) : (
-          <EmptyState title={toDocument ? "Nada pendiente de documentación" : "Sin ventas en esta vista"} />
+          <EmptyState
+            title={toDocument ? "Nada pendiente de documentación" : "Sin ventas en esta vista"}
+            text={view === "ventas" && "Si la anulaste, búscala con Ctrl+K por su número."}
+          />
         )
       }
     />
