@@ -115,7 +115,8 @@ void cash_flow_by_month(const ReportRequest& request, ReportResult& report) {
                    {"Saldo al final", balance, money, balance < 0 ? KpiTone::danger : KpiTone::success}};
     report.chart = {0, {1, 2}};
     report.notes = {
-        "Cobros y pagos registrados en cajas y bancos en pesos; los traspasos entre cuentas no cambian el total."};
+        "Cobros y pagos registrados en cajas y bancos en pesos; los traspasos entre cuentas no cambian el total,"
+        " salvo los que entran o salen del negocio."};
 }
 
 void vat_by_month(const ReportRequest& request, ReportResult& report) {

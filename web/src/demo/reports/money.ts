@@ -72,7 +72,8 @@ export const moneyReports: Builders = {
     table.figure("Saldo al final", closing, "money", closing < 0 ? "danger" : "success");
     table.plot("entradas", "salidas");
     table.notes = [
-      "Cobros y pagos registrados en cajas y bancos en pesos; los traspasos entre cuentas no cambian el total.",
+      "Cobros y pagos registrados en cajas y bancos en pesos; " +
+        "los traspasos entre cuentas no cambian el total, salvo los que entran o salen del negocio.",
     ];
   },
 
