@@ -121,14 +121,14 @@ function categoryColumns(
     },
     {
       key: "average",
-      header: "Promedio al mes",
+      header: "Promedio sin IVA",
       width: "8.5rem",
       align: "right",
       render: row => amount(spent(row.id)?.avg_month_minor),
     },
     {
       key: "month",
-      header: "Este mes",
+      header: "Este mes con IVA",
       width: "7rem",
       align: "right",
       render: row => amount(spent(row.id)?.this_month_minor),

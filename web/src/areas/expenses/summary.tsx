@@ -79,7 +79,7 @@ function Tiles({ insights, period }: { insights: ExpenseInsights; period: string
       <StatTile
         label="Gastado este mes"
         value={formatMoney(sumOf(insights.categories, category => category.this_month_minor))}
-        hint="Lo registrado, como lo pagaste"
+        hint="Lo registrado, con IVA"
         onClick={toTab("registro")}
       />
       <StatTile
@@ -87,7 +87,7 @@ function Tiles({ insights, period }: { insights: ExpenseInsights; period: string
         value={formatMoney(insights.avg_expenses_minor)}
         hint={joined(
           " · ",
-          period,
+          `${period}, sin IVA`,
           `fijos ${formatMoney(insights.avg_fixed_minor)}`,
           wages > 0 && `sueldos ${formatMoney(wages)}`,
         )}
@@ -181,7 +181,7 @@ function ThisMonth({ categories }: OfCategories) {
   return (
     <Card
       title="Este mes por categoría"
-      subtitle="Lo gastado y, si definiste uno, el presupuesto."
+      subtitle="Lo gastado con IVA y, si definiste uno, el presupuesto."
       actions={
         <Button size="sm" variant="secondary" onClick={toTab("categorias")}>
           Presupuestos
@@ -198,7 +198,7 @@ function ThisMonth({ categories }: OfCategories) {
           {category.budget_minor ? (
             <SpendingMeter label={category.name} value={category.this_month_minor} max={category.budget_minor} />
           ) : (
-            <small className="muted">Promedio {formatMoney(category.avg_month_minor)} al mes</small>
+            <small className="muted">Promedio {formatMoney(category.avg_month_minor)} al mes, sin IVA</small>
           )}
         </div>
       ))}
