@@ -250,7 +250,8 @@ const Sum = ({ amount }: { amount: number }) => (
 );
 
 function InvoiceNotice({ supplier }: { supplier: SupplierSummary | null }) {
-  const register = useSession().can("compras.crear") && (
+  const buys = useSession().can("compras.crear");
+  const register = buys && (
     <Button
       size="sm"
       variant="secondary"
@@ -262,7 +263,10 @@ function InvoiceNotice({ supplier }: { supplier: SupplierSummary | null }) {
   return (
     <Notice title="¿Tienes la factura del proveedor?" actions={register}>
       Agregar stock solo mueve el inventario: no registra lo que le debes al proveedor ni el IVA crédito. Si la
-      mercadería viene con factura, regístrala como compra (también ingresa el stock), así no la cuentas dos veces.
+      mercadería viene con factura,{" "}
+      {buys
+        ? "regístrala como compra (también ingresa el stock), así no la cuentas dos veces."
+        : "no la agregues aquí: la ingresa quien registra las compras."}
     </Notice>
   );
 }

@@ -234,7 +234,10 @@ function AtOnceCard({
         {mayReceive && (
           <Checkbox
             label="Ingresar la mercadería a bodega"
-            hint="Suma el stock y actualiza el costo promedio. Desmárcalo si la recibiste con una orden de compra."
+            hint={
+              "Suma el stock y actualiza el costo promedio. " +
+              "Desmárcalo si ya ingresó, con una orden de compra o con “Agregar stock”."
+            }
             value={value.receives}
             onChange={receives => onChange({ ...value, receives })}
           />
