@@ -19,7 +19,7 @@ export function CostsCard({ folder, onChange }: FolderProps) {
   const { can } = useSession();
   const [dialog, setDialog] = useState<Dialog | null>(null);
   const edits = can("comex.editar") && isOpen(folder.stage);
-  const pays = can("comex.editar") && can("dinero.registrar"); // a debt outlives the closing of its import
+  const pays = can("dinero.registrar"); // a debt outlives the closing of its import
   const inDialog = { folder, onChange, onClose: () => setDialog(null) };
 
   const actions = (cost: ImportCost) => (

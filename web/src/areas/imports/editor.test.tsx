@@ -2,10 +2,11 @@
 
 import { act } from "react";
 import { expect, test } from "vitest";
-import type { CurrencyRow, ImportDetail, ImportLine } from "../../base/api";
+import type { CurrencyRow, ImportCost, ImportDetail, ImportLine } from "../../base/api";
 import { fakeBackend } from "../../core/fake";
 import { click, draw, field, labelled, press, settle, type } from "../../ui/testing";
 import { CostForm } from "./cost-form";
+import { CostsCard } from "./costs";
 import ImportEditorPage from "./editor";
 
 const choose = (label: string, value: string) =>
@@ -88,4 +89,14 @@ test("so does the amount of a cost", async () => {
   await press("Enter");
   expect(calls.length).toBe(before);
   expect(document.body.textContent).toContain("Hasta 2 decimales");
+});
+
+test("whoever registers payments pays what an import cost, also without the right to change the import", async () => {
+  const cost = { id: 7, kind: "flete", status: "vigente", payable_amount_minor: 900, payable_due: "2040-01-31" };
+  const folder = { uid: "i1", stage: "cerrada", costs: [cost as ImportCost] } as ImportDetail;
+  const { calls } = fakeBackend({ money_accounts: () => [], pay_import_cost: () => folder });
+  await draw(<CostsCard folder={folder} onChange={() => {}} />, ["dinero.registrar"]);
+  await click("Pagar");
+  await click("Registrar pago");
+  expect(calls.at(-1)).toMatchObject(["pay_import_cost", { uid: "i1", costId: 7, amountMinor: 900 }]);
 });
