@@ -57,8 +57,11 @@ export function CostsCard({ folder, onChange }: FolderProps) {
         flush
         title="Costos de la importación"
         subtitle={
-          "Registra primero los estimados. Cuando llegue la factura, quita el estimado y agrega el costo real: " +
-          "así queda en “Dinero que debes”."
+          edits &&
+          "Registra primero los estimados. Cuando llegue la factura, quita el estimado y agrega el costo real" +
+            (pays
+              ? ": así queda en “Dinero que debes”."
+              : ". No queda en Dinero: pide a quien registra los pagos que lo agregue.")
         }
         actions={
           edits && (
