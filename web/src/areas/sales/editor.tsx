@@ -1,9 +1,10 @@
 import { type ComponentProps, useMemo, useRef, useState } from "react";
-import { documentTotals, formatMoney, formatQty, lineAmounts, proposedDate } from "../../base";
+import { documentTotals, formatMoney, formatQty, joined, lineAmounts, proposedDate } from "../../base";
 import type { CustomerSummary, ProductSummary, Receiver } from "../../base/api";
 import { call } from "../../core/backend";
 import { usePrefs } from "../../core/prefs";
 import { navigate, useRoute } from "../../core/router";
+import { useSession } from "../../core/session";
 import {
   Card,
   DateField,
@@ -100,6 +101,7 @@ function Editor({ kind, uid, number, draft: start, business, promotions: all, pr
   const [again, setAgain] = useState<Line | null>(null);
   const adder = useRef<HTMLInputElement>(null);
   const lines = useRef<LineEditorHandle>(null);
+  const { can } = useSession();
   const toast = useToast();
   const free = useFreeQuestion();
 
@@ -132,7 +134,8 @@ function Editor({ kind, uid, number, draft: start, business, promotions: all, pr
     if (keepReceiver && customer && draft.receiver)
       await call("update_customer", { uid: customer.uid, input: withReceiver(customer, draft.receiver) });
     const saved = await call("save_sale", { input: saleInput(draft, kind), uid });
-    toast("success", `${saved.number} guardada como borrador. Ahora puedes marcarla como efectuada.`);
+    const next = can("ventas.efectuar") && "Ahora puedes marcarla como efectuada.";
+    toast("success", joined(" ", `${saved.number} guardada como borrador.`, next));
     navigate(`/ventas/${saved.uid}`, true);
   }
 

@@ -10,7 +10,7 @@ const ROLE_TEXTS: Record<string, string> = {
   contador: "Contabilidad, dinero, reportes y auditoría",
   ventas: "Clientes, cotizaciones, ventas y cobros",
   bodega: "Stock, recepciones y ajustes",
-  caja: "Ventas al contado y caja",
+  caja: "Prepara ventas y registra cobros",
   compras: "Proveedores, órdenes de compra y recepciones",
   rrhh: "Trabajadores, liquidaciones de sueldo y finiquitos",
 };
