@@ -114,7 +114,11 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
           </PaymentFields>
         </div>
       )}
-      {short.length > 0 && <Notice tone="warning">El stock no alcanza: {short.join(", ")}.</Notice>}
+      {short.length > 0 && (
+        <Notice tone="warning">
+          El stock no alcanza: {short.join(", ")}. Si no se puede confirmar, deja la venta en borrador hasta que llegue.
+        </Notice>
+      )}
       {warning && <Notice tone="warning">{warning}</Notice>}
     </FormDialog>
   );
