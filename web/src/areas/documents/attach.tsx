@@ -45,7 +45,10 @@ export function AttachDialog({ link, onAttached, onClose }: AttachDialogProps) {
         maxLength={500}
         value={description}
         onChange={setDescription}
-        hint="Máximo 50 MB. El archivo se guarda cifrado en la carpeta de tu negocio y se incluye en los respaldos."
+        hint={
+          "Máximo 50 MB. El archivo se guarda cifrado en la carpeta de tu negocio y se incluye en los respaldos." +
+          (link ? "" : " Lo verán todos los usuarios que ven documentos.")
+        }
       />
     </FormDialog>
   );
