@@ -54,9 +54,9 @@ struct SeveranceCalculation {
             " El finiquito se firma ante un ministro de fe (notario, inspección del trabajo)"
             " o en el portal de la Dirección del Trabajo.");
         result.info(
-            "Imprimir el finiquito no termina el contrato en ORVANE. Después de firmarlo: 1) pon la fecha y la causal"
-            " de término en su ficha; 2) anota el pago como gasto sin IVA en la categoría «Remuneraciones»;"
-            " 3) completa a mano las columnas 2313 a 2315 del Libro de Remuneraciones.");
+            "Imprimir el finiquito no termina el contrato en ORVANE. Después de firmarlo falta: 1) poner la fecha y la"
+            " causal de término en su ficha; 2) anotar el pago como gasto sin IVA en la categoría «Remuneraciones»;"
+            " 3) completar a mano las columnas 2313 a 2315 del Libro de Remuneraciones.");
     }
 
     void service(Date start, Date until) {

@@ -76,10 +76,7 @@ export default function DocumentsPage() {
             <EmptyState
               icon={FolderLock}
               title={seesAll ? "Aún no tienes documentos" : "No hay documentos que puedas ver"}
-              text={
-                "Adjunta facturas de proveedores, contratos o fotos. " +
-                "También puedes adjuntarlos desde la ficha de un cliente."
-              }
+              text="Las facturas de proveedores, contratos o fotos se adjuntan aquí o en la ficha de un cliente."
             />
           )
         }

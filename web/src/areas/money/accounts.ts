@@ -18,8 +18,8 @@ export const OWNERS_MONEY =
   "que creas en Dinero → Cuentas con ese nombre. «Disponible» no la suma.";
 export const WAGES_PAID =
   "El sueldo de una liquidación, Previred y el F29 no van en Gastos: ya están descontados de tu utilidad. " +
-  "Anota su pago como traspaso a una cuenta «Sueldos e impuestos», que creas en Dinero → Cuentas con ese nombre. " +
-  "«Disponible» no la suma.";
+  "Hay que anotar su pago como traspaso a una cuenta «Sueldos e impuestos», que se crea en Dinero → Cuentas " +
+  "con ese nombre. «Disponible» no la suma.";
 
 /** It stands for money that has left the business. */
 export const isOutside = ({ name }: Pick<MoneyAccount, "name">) =>

@@ -13,14 +13,14 @@ const TEXTS = {
     label: "Dinero que te deben",
     party: "Cliente",
     total: "Total por cobrar",
-    hint: "Para registrar un cobro, abre la venta.",
+    hint: "Los cobros se registran en cada venta.",
     empty: { title: "Nadie te debe dinero", text: "Las ventas a crédito aparecen aquí hasta que se pagan." },
   },
   pago: {
     label: "Dinero que debes",
     party: "A quién",
     total: "Total por pagar",
-    hint: "Para pagar, abre el documento o el gasto.",
+    hint: "Los pagos se registran en cada documento o gasto.",
     empty: { title: "No debes nada", text: "Las compras y gastos sin pagar aparecen aquí." },
   },
 };

@@ -46,8 +46,8 @@ export function PaymentDialog({ title, due, sale, onPay, onClose }: PaymentDialo
       {sale ? (
         <p>
           Saldo pendiente de {sale}: <strong>{formatMoney(due)}</strong>. Puedes registrar un abono menor. Si faltan
-          unos pesos que no cobrarás, registra todo el saldo y anota la diferencia en Gastos, pagada desde la misma
-          cuenta.
+          unos pesos que no cobrarás, registra todo el saldo: después hay que anotar la diferencia en Gastos, pagada
+          desde la misma cuenta.
         </p>
       ) : (
         <div className="box line">

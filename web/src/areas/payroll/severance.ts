@@ -229,9 +229,9 @@ function settle(input: SeveranceInput, start: Date, end: Date, result: Severance
   addNote(
     result,
     "info",
-    "Imprimir el finiquito no termina el contrato en ORVANE. Después de firmarlo: 1) pon la fecha y la causal " +
-      "de término en su ficha; 2) anota el pago como gasto sin IVA en la categoría «Remuneraciones»; " +
-      "3) completa a mano las columnas 2313 a 2315 del Libro de Remuneraciones.",
+    "Imprimir el finiquito no termina el contrato en ORVANE. Después de firmarlo falta: 1) poner la fecha y la " +
+      "causal de término en su ficha; 2) anotar el pago como gasto sin IVA en la categoría «Remuneraciones»; " +
+      "3) completar a mano las columnas 2313 a 2315 del Libro de Remuneraciones.",
   );
 }
 

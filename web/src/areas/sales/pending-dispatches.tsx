@@ -61,7 +61,8 @@ export default function PendingDispatches({ changed }: { changed(): void }) {
           <Tiles rows={rows} />
           <p className="muted">
             Aquí llegan las ventas de productos que <strong>toman reservas</strong> (se elige en la ficha del producto).
-            El stock que hay se aparta para el pedido más antiguo; se descuenta de la bodega cuando despachas.
+            El stock que hay se aparta para el pedido más antiguo; se descuenta de la bodega cuando se registra el
+            despacho.
           </p>
           <DataTable
             label="Por despachar"
