@@ -31,7 +31,7 @@ test("the owner gives his business a face and his cashier a password, and she se
   await window.click("Nuevo usuario");
   await window.type("Nombre", "Camila Rojas");
   await window.type("Usuario para iniciar sesión", "camila");
-  await window.click("Prepara ventas y registra cobros");
+  await window.click("Ventas en borrador y cobros");
   await window.click("Clientes, cotizaciones, ventas y cobros");
   await window.picture("nuevo-usuario");
   await window.click("Guardar");

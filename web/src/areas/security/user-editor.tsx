@@ -10,7 +10,7 @@ const ROLE_TEXTS: Record<string, string> = {
   contador: "Contabilidad, dinero, reportes y auditoría",
   ventas: "Clientes, cotizaciones, ventas y cobros",
   bodega: "Stock, recepciones y ajustes",
-  caja: "Prepara ventas y registra cobros",
+  caja: "Ventas en borrador y cobros",
   compras: "Proveedores, órdenes de compra y recepciones",
   rrhh: "Trabajadores, liquidaciones de sueldo y finiquitos",
 };
