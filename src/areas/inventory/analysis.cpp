@@ -60,7 +60,8 @@ struct MovementDay {
 vector<MovementDay> movement_days(const View& view, const optional<int64_t>& product_id, const string& from) {
     static constexpr string_view sql =
         "SELECT product_id, CAST(julianday(movement_date) - julianday(?2) AS INTEGER), sum(qty_milli),"
-        " sum(sold_milli), sum(iif(source_id IN (SELECT id FROM sales WHERE commercial_state = 'anulada'), sold_milli, 0))"
+        " sum(sold_milli),"
+        " sum(iif(source_id IN (SELECT id FROM sales WHERE commercial_state = 'anulada'), sold_milli, 0))"
         " FROM (SELECT *, iif(kind = 'salida' AND source_type IN ('VEN', 'FV', 'SRV'), -qty_milli, 0) AS sold_milli"
         "  FROM stock_movements) WHERE movement_date >= ?2 AND {}"
         " GROUP BY movement_date, product_id ORDER BY movement_date, product_id";
