@@ -248,7 +248,8 @@ void Described::write_record(const RecordType& type, const void* from, string& t
     to += '}';
 }
 
-void Described::record_columns(const RecordType& type, Row& row, void* into) {
+// The tests have their own, which looks at the names too.
+[[gnu::weak]] void Described::record_columns(const RecordType& type, Row& row, void* into) {
     for (auto& member : type.members) member.type().column(row, member_of(into, member));
 }
 

@@ -29,7 +29,8 @@ namespace json = boost::json;
 // The current row of a statement: each call takes the next column.
 struct Row {
     virtual ~Row() = default;
-    virtual bool is_null() const = 0;  // takes nothing
+    virtual const char* name() const = 0;  // of the next column; null after the last
+    virtual bool is_null() const = 0;      // takes nothing
     virtual void skip() = 0;
     virtual int64_t integer() = 0;
     virtual double real() = 0;

@@ -121,10 +121,10 @@ struct StatementRow : Row {
         static constexpr const char* names[] = {"", "Integer", "Real", "Text", "Blob", "Null"};
         int found = type();
         if (std::ranges::find(types, found) == types.end())
-            query_failed(fmt::format("Invalid column type {} at index: {}, name: {}", names[found], column,
-                                     sqlite3_column_name(statement, column)));
+            query_failed(fmt::format("Invalid column type {} at index: {}, name: {}", names[found], column, name()));
         return column++;
     }
+    const char* name() const override { return sqlite3_column_name(statement, column); }
     bool is_null() const override { return type() == SQLITE_NULL; }
     void skip() override { type(), ++column; }
     int64_t integer() override { return sqlite3_column_int64(statement, take({SQLITE_INTEGER})); }

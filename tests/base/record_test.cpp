@@ -1,6 +1,20 @@
 #include "support.hpp"
 
 namespace orvane {
+
+// Every query of the tests comes here. It is refused when column A fills member B while column B fills member A.
+void Described::record_columns(const RecordType& type, Row& row, void* into) {
+    vector<std::pair<string_view, string_view>> filled;
+    for (auto& member : type.members) {
+        string_view column = row.name() ? row.name() : "";
+        for (auto& [other, its_column] : filled)
+            if (column.contains(other) && its_column.contains(member.name))
+                refuse("{} takes {} and {} the wrong way round", type.name, other, member.name);
+        filled.emplace_back(member.name, column);
+        member.type().column(row, static_cast<char*>(into) + member.offset);
+    }
+}
+
 namespace {
 
 ENUM(Size, small, large)
@@ -118,6 +132,8 @@ TEST(Records, AreReadFromRowsByPosition) {
                 testing::HasSubstr("sobran columnas"));
     EXPECT_THAT(refusal([&] { business.db().row<Part>("SELECT 5 AS name, NULL"); }),
                 testing::HasSubstr("Invalid column type Integer at index: 0, name: name"));
+    EXPECT_EQ(refusal([&] { business.db().row<Part>("SELECT 'a' AS note, 'b' AS name"); }),
+              "Part takes name and note the wrong way round");
     auto read_text = [&](const char* bytes) {
         return refusal([&] { business.db().value<string>(fmt::format("SELECT CAST(x'{}' AS TEXT)", bytes)); });
     };
