@@ -1,7 +1,7 @@
 // The bank's statements beside what the business recorded.
 import { classifyStatementLine } from "../areas/bank/keywords";
 import { isOutside } from "../areas/money/accounts";
-import { addDays, daysBetween, formatDate, groupDigits, normalizeText, sumOf } from "../base";
+import { addDays, daysBetween, formatDate, groupDigits, joined, normalizeText, sumOf } from "../base";
 import type {
   BankReconciliation,
   ExpenseCategory,
@@ -12,7 +12,7 @@ import type {
   StatementSummary,
 } from "../base/api";
 import { payables, receivables } from "./dues";
-import { activeExpenseCategories, expenseOperations } from "./expenses";
+import { activeExpenseCategories, expenseOperations, liveExpenses } from "./expenses";
 import { accountOf, accountRows, cashMovements, money, moneyOperations } from "./money";
 import { leewayDays, openDates, recurring } from "./money-ahead";
 import { byUid, change, found, type Operations, refuse, required, sameText, sorted, text } from "./operation";
@@ -97,7 +97,9 @@ function openDocuments({ amount_minor, description }: Line) {
   const dues = (incoming ? receivables() : payables()).filter(
     due => due.origin !== "importacion" && due.pending_minor === Math.abs(amount_minor),
   );
-  return dues.map(({ origin, source_uid, document, party, due_date, pending_minor }) => {
+  return dues.map(({ origin, source_uid, document, due_date, pending_minor, ...due }) => {
+    // An expense without a supplier stands under its category, which no bank means by these words.
+    const party = byUid(liveExpenses(), source_uid)?.supplier_uid === null ? "" : due.party;
     const named = appears(party, description);
     const verb = incoming ? "cobrar" : "pagar";
     const detail = `Por ${verb} ${groupDigits(pending_minor)} · vence el ${formatDate(due_date)}`;
@@ -105,7 +107,7 @@ function openDocuments({ amount_minor, description }: Line) {
     return suggestion(
       action,
       source_uid,
-      `${incoming ? "Cobro" : "Pago"} de ${document} · ${party}`,
+      joined(" · ", `${incoming ? "Cobro" : "Pago"} de ${document}`, party),
       named ? `${detail} · el nombre aparece en el banco` : detail,
       named ? 85 : 60,
     );

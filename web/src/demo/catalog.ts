@@ -22,7 +22,7 @@ import {
   stretchOf,
   text,
 } from "./operation";
-import { clock, newUid, part } from "./state";
+import { clock, newUid, now, part } from "./state";
 import { defaultWarehouse, movementsOf, moveStock, onHand, type Product, productOf, reserved, stock } from "./stock";
 import { can } from "./users";
 
@@ -35,7 +35,7 @@ const categoryOf = (uid: string) => found(byUid(catalog.categories, uid), "esa c
 
 const extraCategories = (product: Product) =>
   sorted(
-    catalog.categories.filter(({ uid }) => uid !== product.category_uid && product.extra_category_uids.includes(uid)),
+    catalog.categories.filter(({ uid }) => product.extra_category_uids.includes(uid)),
     one => one.name,
   );
 
@@ -44,8 +44,9 @@ export const productsOfCategory = (uid: string) =>
 
 export function productView(product: Product): ProductSummary {
   const extra = extraCategories(product);
+  const { created_at: _, ...kept } = product;
   return {
-    ...product,
+    ...kept,
     on_hand_milli: onHand(product),
     sellable_milli: onHand(product, defaultWarehouse()) - reserved(product, defaultWarehouse()),
     has_movements: movementsOf(product).length > 0,
@@ -64,8 +65,9 @@ const categoryRows = () =>
 
 /** The first of the others takes the place of a main category. */
 function leaveCategory(product: Product, uid: string) {
-  product.extra_category_uids = product.extra_category_uids.filter(one => one !== uid);
-  if (product.category_uid === uid) product.category_uid = extraCategories(product)[0]?.uid ?? null;
+  const others = extraCategories(product).flatMap(one => (one.uid === uid ? [] : one.uid));
+  if (product.category_uid === uid) product.category_uid = others.shift() ?? null;
+  product.extra_category_uids = others;
 }
 
 function sheetAndCost(given: CostSheetInput | null | undefined) {
@@ -88,7 +90,7 @@ function sharedFields(input: NewProductInput | ProductPatchInput, before?: Produ
     taxable: input.taxable ?? true,
     stock_policy: STOCK_POLICIES.find(one => one.value === policy)?.value ?? refuse("Regla de stock no válida."),
     category_uid: input.category_uid ? categoryOf(input.category_uid).uid : null,
-    extra_category_uids: extra.map(uid => categoryOf(uid).uid),
+    extra_category_uids: extra.map(uid => categoryOf(uid).uid).filter(uid => uid !== input.category_uid),
   };
 }
 
@@ -136,6 +138,7 @@ export const catalogOperations = {
       cost_e4: costed?.unit_cost_e4 ?? (input.cost_minor ?? 0) * 10_000,
       cost_sheet: costed?.sheet ?? null,
       min_milli: 0,
+      created_at: now(),
     };
     stock.products.push(product);
     const opening = input.initial_stock_milli ?? 0;
@@ -187,8 +190,10 @@ export const catalogOperations = {
   assign_category: change("categoria.asignar", ({ productUids, categoryUid }) => {
     const uid = categoryUid ? categoryOf(categoryUid).uid : null;
     for (const product of productUids.map(productOf)) {
-      if (!uid || !product.category_uid) product.category_uid = uid;
-      else if (!productsOfCategory(uid).includes(product)) product.extra_category_uids.push(uid);
+      if (!uid || !product.category_uid) {
+        product.category_uid = uid;
+        product.extra_category_uids = product.extra_category_uids.filter(one => one !== uid);
+      } else if (!productsOfCategory(uid).includes(product)) product.extra_category_uids.push(uid);
     }
     return categoryRows();
   }),

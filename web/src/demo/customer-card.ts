@@ -7,6 +7,7 @@ import { linkText, liveFiles } from "./documents";
 import { byUid, change, found, newestFirst, type Operations, refuse, texts } from "./operation";
 import { liveSales, saleRow } from "./sales";
 import { clock, part } from "./state";
+import { can } from "./users";
 
 type Doc = Pick<CreditDocStatus, "status" | "attachment_uid" | "issued_on" | "verified_on" | "note">;
 const NO_DOC: Doc = { status: "pendiente", attachment_uid: null, issued_on: null, verified_on: null, note: null };
@@ -73,7 +74,7 @@ function creditOf(uid: string): CustomerCredit {
 
 export const customerCardOperations = {
   customer({ uid }) {
-    const sales = salesOf(uid);
+    const sales = can("ventas.ver") ? salesOf(uid) : [];
     const days = [...new Set(sales.map(sale => sale.issue_date))];
     return {
       ...customerOf(uid),
@@ -81,7 +82,7 @@ export const customerCardOperations = {
       revenue_minor: sumOf(sales, sale => sale.total_minor),
       receivable_minor: owed(sales),
       last_sale_date: days[0] ?? null,
-      avg_days_between: days.length > 1 ? daysBetween(days.at(-1)!, days[0]!) / (days.length - 1) : null,
+      avg_days_between: days.length > 1 ? Math.round(daysBetween(days.at(-1)!, days[0]!) / (days.length - 1)) : null,
       recent: sales.slice(0, 8),
     };
   },

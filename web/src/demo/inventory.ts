@@ -1,4 +1,4 @@
-import { formatQty, joined, mulDiv, sumOf } from "../base";
+import { formatQty, groupBy, joined, mulDiv, sumOf } from "../base";
 import type { ProductInventory, StockDocument, StockStatus } from "../base/api";
 import { productView } from "./catalog";
 import { supplierOf } from "./customers";
@@ -21,7 +21,8 @@ import {
 import { awaited, reorder, reorderOf, stockRow, WINDOW_DAYS } from "./stock-analysis";
 import { can, me } from "./users";
 
-export const inventory = part(() => ({ documents: [] as StockDocument[] }));
+type Document = Omit<StockDocument, "description"> & { warehouse_uids: string[]; about?: string };
+export const inventory = part(() => ({ documents: [] as Document[] }));
 
 /** A cost as the user at work may know it. */
 const seen = (cost: number) => (can("costos.ver") ? cost : 0);
@@ -81,16 +82,20 @@ function productInventory(uid: string, warehouse?: string | null): ProductInvent
 function begin(
   type: string,
   kind: StockDocument["kind"],
-  { date, lines }: { date: string; lines: unknown[] },
-  description: string,
+  { date, lines }: { date: string; lines: { product_uid: string }[] },
+  warehouse_uids: string[],
+  about?: string,
 ) {
   if (lines.length === 0) refuse("Agrega al menos un producto.", "sin_lineas");
+  for (const [uid, { length }] of groupBy(lines, line => line.product_uid))
+    if (length > 1) refuse(`${productOf(uid).name} está repetido.`);
   const document = {
     uid: newUid(type.toLowerCase()),
     number: nextNumber(type),
     kind,
     date,
-    description,
+    warehouse_uids,
+    about,
     lines: lines.length,
     created_by: me().display_name,
   };
@@ -140,16 +145,22 @@ export const inventoryOperations = {
     return productInventory(uid);
   }),
 
-  stock_documents: () => sorted(inventory.documents, one => one.date).reverse(),
+  stock_documents: () =>
+    sorted(inventory.documents, one => one.date)
+      .reverse()
+      .map(({ warehouse_uids, about, ...document }) => {
+        const warehouses = warehouse_uids.map(uid => warehouseOf(uid).name).join(" → ");
+        return { ...document, description: joined(" · ", warehouses, about) };
+      }),
   add_stock: change("inventario.ingreso", ({ input }) => {
-    const { uid: warehouse_uid, name } = openWarehouse(input.warehouse_uid);
+    const { uid: warehouse_uid } = openWarehouse(input.warehouse_uid);
     const reason = joined(
       " · ",
       input.supplier_uid && supplierOf(input.supplier_uid).name,
       text(input.reference),
       text(input.notes),
     );
-    const { source } = begin("ING", "ingreso", input, joined(" · ", name, reason));
+    const { source } = begin("ING", "ingreso", input, [warehouse_uid], reason);
     for (const { product_uid, qty_milli, unit_cost_minor = null } of input.lines) {
       const good = stockedProduct(product_uid);
       if (qty_milli <= 0) refuse(`${good.name}: la cantidad que llegó debe ser mayor que cero.`, "cantidad");
@@ -162,7 +173,7 @@ export const inventoryOperations = {
   transfer_stock: change("inventario.transferir", ({ input }) => {
     const [from, to] = [openWarehouse(input.from_uid), openWarehouse(input.to_uid)];
     if (from === to) refuse("Elige bodegas de origen y destino distintas.", "bodegas");
-    const { source } = begin("TRA", "transferencia", input, `${from.name} → ${to.name}`);
+    const { source } = begin("TRA", "transferencia", input, [from.uid, to.uid]);
     for (const { product_uid, qty_milli } of input.lines) {
       const good = stockedProduct(product_uid);
       const held = onHand(good, from.uid);
@@ -194,10 +205,10 @@ export const inventoryOperations = {
       "motivo",
       300,
     );
-    const { uid: warehouse_uid, name } = openWarehouse(input.warehouse_uid);
+    const { uid: warehouse_uid } = openWarehouse(input.warehouse_uid);
     const counting = input.kind === "conteo";
     if (counting && input.lines.some(line => line.qty_milli < 0)) refuse("Una cantidad contada no puede ser negativa.");
-    const { document, source } = begin("AJU", counting ? "conteo" : "ajuste", input, `${name} · ${reason}`);
+    const { document, source } = begin("AJU", counting ? "conteo" : "ajuste", input, [warehouse_uid], reason);
     document.lines = 0;
     for (const line of input.lines) {
       const good = goodOf(line.product_uid);
@@ -243,7 +254,10 @@ export const inventoryOperations = {
     return warehouseRows();
   }),
   warehouse_stock: ({ warehouseUid, query, stretch }) =>
-    stretchOf(goodsFound(query), stretch).map(product => ({ product, on_hand_milli: onHand(product, warehouseUid) })),
+    stretchOf(goodsFound(query), stretch).map(product => ({
+      product,
+      on_hand_milli: onHand(productOf(product.uid), warehouseUid),
+    })),
   count_goods: ({ query }) => goodsFound(query).length,
   inventory_settings: () => ({ allow_negative: stock.allow_negative }),
   update_inventory_settings: change("inventario.config", ({ settings }) => {

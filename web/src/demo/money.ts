@@ -78,8 +78,9 @@ export function cashMovements(account_uid: string): (LedgerEntry & { key: string
 const balanceOf = (uid: string) =>
   accountOf(uid).opening_minor + sumOf(cashMovements(uid), one => (one.status === "vigente" ? one.amount_minor : 0));
 
+/** Within a kind the oldest first: a payment takes that one by itself, whatever it is called. */
 export const accountRows = (): MoneyAccount[] =>
-  sorted(money.accounts, one => `${Number(one.archived)}${KINDS.indexOf(one.kind)}${one.name}`).map(one => ({
+  sorted(money.accounts, one => `${Number(one.archived)}${KINDS.indexOf(one.kind)}`).map(one => ({
     ...one,
     balance_minor: balanceOf(one.uid),
   }));

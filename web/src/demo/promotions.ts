@@ -70,6 +70,8 @@ function checkRule({ kind, rule: given }: PromotionInput) {
       !(rule.tiers.length > 0 && rule.tiers.every(tier => tier.min_milli > 0 && isShare(tier.pct_ppm)))
     )
       refuse("Revisa los tramos: cantidad mínima y porcentaje entre 0 y 100.");
+    if (kind === "cantidad" && new Set(rule.tiers.map(tier => tier.min_milli)).size < rule.tiers.length)
+      refuse("Hay dos tramos con la misma cantidad.");
     if (kind === "lleva_paga" && (rule.pay < 1 || rule.pay >= rule.buy))
       refuse("En «lleva X paga Y», Y debe ser menor que X (ej. lleva 3 paga 2).");
   } else {

@@ -28,6 +28,7 @@ import {
 } from "./operation";
 import { clock, newUid, nextNumber, part } from "./state";
 import { goodOf, moveStock, takeBack } from "./stock";
+import { can } from "./users";
 
 type Order = Omit<PurchaseOrderDetail, "supplier_name" | "total_minor" | "purchases">;
 type Purchase = Omit<
@@ -53,9 +54,9 @@ export const materialsOf = (purchase: Purchase) =>
   creditOf(purchase) -
   sumOf(purchase.lines, line => (goodOf(line.product_uid) ? line.net_minor : 0));
 
-/** "Factura 4471", or our own number for one without. */
+/** "Factura 4471", or our own number for one without kind or number. */
 export const documentName = ({ doc_kind, doc_number, number }: Purchase) =>
-  doc_number ? joined(" ", doc_kind, doc_number) : number;
+  doc_kind && doc_number ? `${doc_kind} ${doc_number}` : number;
 
 export const orderRow = ({
   uid,
@@ -178,7 +179,8 @@ const foundPurchases = ({ query, view }: PurchaseFilterInput) =>
 
 export const purchaseOperations = {
   supplier({ uid }) {
-    const purchases = newestFirst(livePurchases().filter(one => one.supplier_uid === uid)).map(purchaseRow);
+    const own = (one: Order | Purchase) => can("compras.ver") && one.supplier_uid === uid;
+    const purchases = newestFirst(livePurchases().filter(own)).map(purchaseRow);
     return {
       ...supplierOf(uid),
       purchases_count: purchases.length,
@@ -188,9 +190,7 @@ export const purchaseOperations = {
         one => one.pending_minor,
       ),
       last_purchase_date: purchases[0]?.issue_date ?? null,
-      orders: newestFirst(buying.orders.filter(one => one.supplier_uid === uid))
-        .slice(0, 8)
-        .map(orderRow),
+      orders: newestFirst(buying.orders.filter(own)).slice(0, 8).map(orderRow),
       purchases: purchases.slice(0, 8),
     };
   },

@@ -44,6 +44,7 @@ import {
   stock,
   takeBack,
 } from "./stock";
+import { can } from "./users";
 
 type Derived =
   | "customer_name"
@@ -174,6 +175,7 @@ function saleDetail(sale: Sale): SaleDetail {
   return {
     ...sale,
     ...saleRow(sale),
+    ...(!can("costos.ver") && { cost_minor: 0, lines: sale.lines.map(line => ({ ...line, unit_cost_e4: null })) }),
     customer_rut: customerRut(sale.customer_uid),
     quote_number: quote?.number ?? null,
     payments,

@@ -7,7 +7,7 @@ import { part } from "./state";
 export type Product = Omit<
   ProductSummary,
   "on_hand_milli" | "sellable_milli" | "has_movements" | "category" | "extra_categories"
->;
+> & { created_at: string };
 
 export type Movement = Omit<KardexEntry, "warehouse_name" | "balance_milli"> & {
   product_uid: string;

@@ -167,3 +167,84 @@ test("the advice writes its figures with the decimal point that the screen reads
     const { analysis } = await call("product_inventory", { uid: drill.uid });
     expect(analysis?.advice.explanation).toContain("velocidad 0.05"); // one unit in twenty days
   }));
+
+test("what is renamed, repeated, without a name or out of somebody's sight is as in the program", () =>
+  expectAlike(async (call, unseen) => {
+    const { drill } = await shop(unseen);
+    await call("create_money_account", { input: { kind: "banco", name: "Ahorro", opening_minor: 0 } });
+    await unseen("save_category", { name: "Hogar" });
+    const categories = await unseen("save_category", { name: "Taller" });
+    const [home, tools] = ["Hogar", "Taller"].map(name => categories.find(one => one.name === name)!.uid);
+    const lamp = { name: "Lámpara", sku: "L", unit: "un", price_minor: 5_000, taxable: true };
+    const { uid: product_uid } = await unseen("add_product", {
+      input: { ...lamp, kind: "producto", category_uid: home, extra_category_uids: [tools!] },
+    });
+    const assign = (categoryUid?: string) => unseen("assign_category", { productUids: [product_uid], categoryUid });
+    const edit = (category_uid?: string) =>
+      unseen("update_product", {
+        uid: product_uid,
+        patch: { ...lamp, min_milli: 0, category_uid, extra_category_uids: [tools!] },
+      });
+    for (const becomesMain of [
+      () => unseen("remove_product_category", { productUid: product_uid, categoryUid: home! }),
+      () => edit().then(() => assign(tools)),
+      () => edit(tools),
+    ]) {
+      await becomesMain();
+      await assign();
+      await call("product", { uid: product_uid });
+    }
+
+    const [from, to] = await unseen("create_warehouse", { name: "Sala" });
+    const [line, date] = [{ product_uid, qty_milli: 5_000 }, "2025-06-01"];
+    const [once, twice] = [[line], [line, { ...line, qty_milli: 1_000 }]];
+    const moves = { from_uid: from!.uid, to_uid: to!.uid, date };
+    const count = { warehouse_uid: to!.uid, date, kind: "conteo", reason: "Conteo" };
+    await call("add_stock", { input: { warehouse_uid: from!.uid, date, lines: once } });
+    await expect(call("add_stock", { input: { warehouse_uid: from!.uid, date, lines: twice } })).rejects.toThrow();
+    await expect(call("transfer_stock", { input: { ...moves, lines: [line, line] } })).rejects.toThrow();
+    await expect(call("adjust_stock", { input: { ...count, lines: twice } })).rejects.toThrow();
+    await call("transfer_stock", { input: { ...moves, lines: [{ ...line, qty_milli: 1_000 }] } });
+    await unseen("rename_warehouse", { uid: to!.uid, name: "Vitrina" });
+    await call("stock_documents", {});
+    await call("product_insights", { windowDays: 90 });
+
+    const { uid: supplier_uid } = await unseen("add_supplier", { input: { name: "Sur" } });
+    const bought = [{ description: "Bolsas", qty_milli: 1_000, unit_cost_minor: 1_000, taxable: true }];
+    const bill = { supplier_uid, issue_date: TODAY, receive_stock: false, lines: bought };
+    await call("register_purchase", { input: { ...bill, doc_number: "15" } });
+    await call("register_purchase", { input: { ...bill, paid_method: "Transferencia" } });
+    const rent = { category_id: 1, date: TODAY, description: "Local", total_minor: 40_000, tax_included: false };
+    await unseen("register_expense", { input: rent });
+    await call("money_overview", {});
+    const bank = (await call("money_accounts", {})).find(account => account.name === "Banco")!;
+    const paid = [{ date: TODAY, description: "Pago arriendo", amount_minor: -40_000 }];
+    await unseen("import_bank_statement", { input: { account_uid: bank.uid, lines: paid } });
+    await call("bank_reconciliation", { accountUid: bank.uid });
+
+    const { uid: customer_uid } = await unseen("add_customer", { input: { name: "Ana" } });
+    const sold = { qty_milli: 1_000, unit_price_minor: 5_000, discount_ppm: 0, taxable: true };
+    const lines = [drill.uid, product_uid].map(uid => ({ ...sold, product_uid: uid, description: "x" }));
+    let sale = "";
+    for (const issue_date of ["2026-03-01", "2026-03-02", "2026-03-04"]) {
+      sale = (await unseen("save_sale", { input: { doc_type: "VEN", customer_uid, issue_date, lines } })).uid;
+      await unseen("effect_sale", { uid: sale, input: { mode: "contado", method: "Efectivo" } });
+    }
+    await call("customer", { uid: customer_uid });
+    await call("report", { params: { id: "punto_equilibrio", from: "2026-03-01", to: TODAY } });
+    const tiers = [50_000, 60_000].map(pct_ppm => ({ min_milli: 3_000, pct_ppm }));
+    const promotion = { name: "Más por menos", kind: "cantidad", rule: { all_products: true, tiers } };
+    await expect(call("save_promotion", { input: promotion })).rejects.toThrow();
+
+    const password = "12345678";
+    await unseen("set_password", { uid: (await unseen("list_users", {}))[0]!.uid, password });
+    await unseen("update_role_permissions", { role: "ventas", permissions: ["ventas.ver"] });
+    await unseen("update_role_permissions", { role: "caja", permissions: ["clientes.ver", "proveedores.ver"] });
+    for (const role of ["ventas", "caja"])
+      await unseen("create_user", { input: { username: role, display_name: role, roles: [role], password } });
+    await unseen("login", { username: "ventas", password });
+    await call("sale", { uid: sale });
+    await unseen("login", { username: "caja", password });
+    await call("customer", { uid: customer_uid });
+    await call("supplier", { uid: supplier_uid });
+  }));

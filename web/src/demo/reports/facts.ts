@@ -5,7 +5,7 @@ import { sorted } from "../operation";
 import { livePurchases, materialsOf } from "../purchases";
 import { liveSales, type Sale } from "../sales";
 import { clock } from "../state";
-import { goodOf, movementsOf, onHand, type Product, stock } from "../stock";
+import { goodOf, onHand, type Product, stock } from "../stock";
 
 export const FOR_EVER = "9999-12-31";
 
@@ -84,6 +84,6 @@ export const atMinimum = (good: Product) => good.min_milli > 0 && onHand(good) <
 
 /** It has stock, was there by that day, and has not been sold after it. */
 export const idleSince = (day: string, product: Product, last_sale: string | null) =>
-  onHand(product) > 0 && movementsOf(product)[0]!.date <= day && (last_sale ?? "") <= day;
+  onHand(product) > 0 && product.created_at.slice(0, 10) <= day && (last_sale ?? "") <= day;
 
 export const toDocument = () => liveSales().filter(sale => sale.documentation_state === "pendiente");

@@ -217,6 +217,7 @@ export const salesReports: Builders = {
         "El margen del período es cero o negativo: vendes bajo el costo y ninguna venta cubre los gastos. " +
           "Revisa precios y costos.",
       );
+    table.notes.push(...uncostedNotes(request.from, request.to));
     if (!can("remuneraciones.ver")) table.notes.push(PAYROLL_HIDDEN);
   },
 };
