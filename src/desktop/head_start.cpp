@@ -50,12 +50,12 @@ void HeadStart::answer(const json::value& question) {
         answers_ += fmt::format("{}[{},{}]", answers_.empty() ? "" : ",", json::serialize(json::value(text)), answer);
     };
     if (question.as_object().contains("shell")) note(ok_reply(json::serialize(read_prefs(program_.place.data_folder))));
-    else orvane::dispatch(program_, text, note);
+    else dispatch(program_, text, note);
 }
 
-void HeadStart::dispatch(string_view message, const Reply& reply) {
-    if (!ready_) return waiting_.push_back([this, message = string(message), reply] { dispatch(message, reply); });
-    if (message != "ahead") return orvane::dispatch(program_, message, reply);
+void HeadStart::ask(string_view message, const Reply& reply) {
+    if (!ready_) return waiting_.push_back([this, message = string(message), reply] { ask(message, reply); });
+    if (message != "ahead") return dispatch(program_, message, reply);
     reply(ok_reply("[" + std::exchange(answers_, "") + "]"));  // once: a page that begins later asks anew
 }
 

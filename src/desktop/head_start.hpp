@@ -13,7 +13,7 @@ public:
     explicit HeadStart(Program& program);  // from here on, the program is reached through this alone
 
     // A page that begins asks `ahead`, and hears [[question, answer], …] in the order in which it is going to ask.
-    void dispatch(string_view message, const Reply& reply);
+    void ask(string_view message, const Reply& reply);
 
 private:
     void answer(const json::value& question);

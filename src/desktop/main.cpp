@@ -31,7 +31,7 @@ void run(const Arguments& arguments) {
     auto keys = desktop_key_store();
     Program program({data_folder(), documents_folder(), arguments.company}, *keys, window);
     HeadStart calls(program);
-    window.show([&](string_view message, const Reply& reply) { calls.dispatch(message, reply); });
+    window.show([&](string_view message, const Reply& reply) { calls.ask(message, reply); });
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ TEST(HeadStart, OpensTheLastBusinessAndAnswersItsFirstQuestionsOnce) {
     HeadStart start(program);
     auto ahead = [&] {
         json::value answers;
-        start.dispatch("ahead", [&](const string& reply) { answers = json::parse(reply).at("ok"); });
+        start.ask("ahead", [&](const string& reply) { answers = json::parse(reply).at("ok"); });
         return answers;
     };
     // As the page writes them, letter by letter.
