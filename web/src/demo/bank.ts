@@ -12,7 +12,7 @@ import type {
   StatementSummary,
 } from "../base/api";
 import { payables, receivables } from "./dues";
-import { activeExpenseCategories, expenseOperations, liveExpenses } from "./expenses";
+import { activeExpenseCategories, expenseOperations } from "./expenses";
 import { accountOf, accountRows, cashMovements, money, moneyOperations } from "./money";
 import { leewayDays, openDates, recurring } from "./money-ahead";
 import { byUid, change, found, type Operations, refuse, required, sameText, sorted, text } from "./operation";
@@ -97,9 +97,9 @@ function openDocuments({ amount_minor, description }: Line) {
   const dues = (incoming ? receivables() : payables()).filter(
     due => due.origin !== "importacion" && due.pending_minor === Math.abs(amount_minor),
   );
-  return dues.map(({ origin, source_uid, document, due_date, pending_minor, ...due }) => {
+  return dues.map(({ origin, source_uid, supplier_uid, document, due_date, pending_minor, ...due }) => {
     // An expense without a supplier stands under its category, which no bank means by these words.
-    const party = byUid(liveExpenses(), source_uid)?.supplier_uid === null ? "" : due.party;
+    const party = origin === "gasto" && !supplier_uid ? "" : due.party;
     const named = appears(party, description);
     const verb = incoming ? "cobrar" : "pagar";
     const detail = `Por ${verb} ${groupDigits(pending_minor)} · vence el ${formatDate(due_date)}`;

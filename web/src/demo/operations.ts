@@ -26,6 +26,7 @@ import { saleOperations } from "./sales";
 import { searchOperations } from "./search";
 import { securityOperations } from "./security";
 import { shipmentOperations } from "./shipments";
+import { supplierCardOperations } from "./supplier-card";
 import { workerOperations } from "./workers";
 
 /** The compiler holds this to the whole command table. */
@@ -36,6 +37,7 @@ export const operations = {
   ...catalogOperations,
   ...partyOperations,
   ...customerCardOperations,
+  ...supplierCardOperations,
   ...searchOperations,
   ...inventoryOperations,
   ...moneyOperations,

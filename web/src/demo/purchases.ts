@@ -9,7 +9,6 @@ import type {
   PurchaseSummary,
 } from "../base/api";
 import { supplierOf } from "./customers";
-import { payables } from "./dues";
 import { priceBuyLines } from "./lines";
 import { checkPayment, paidOf, paymentState, paymentsOf, recordPayment, voidPayments } from "./money";
 import {
@@ -28,7 +27,6 @@ import {
 } from "./operation";
 import { clock, newUid, nextNumber, part } from "./state";
 import { goodOf, moveStock, takeBack } from "./stock";
-import { can } from "./users";
 
 type Order = Omit<PurchaseOrderDetail, "supplier_name" | "total_minor" | "purchases">;
 type Purchase = Omit<
@@ -82,7 +80,7 @@ function orderDetail(order: Order): PurchaseOrderDetail {
   return { ...order, ...orderRow(order), purchases };
 }
 
-function purchaseRow({
+export function purchaseRow({
   uid,
   number,
   supplier_uid,
@@ -178,23 +176,6 @@ const foundPurchases = ({ query, view }: PurchaseFilterInput) =>
     );
 
 export const purchaseOperations = {
-  supplier({ uid }) {
-    const own = (one: Order | Purchase) => can("compras.ver") && one.supplier_uid === uid;
-    const purchases = newestFirst(livePurchases().filter(own)).map(purchaseRow);
-    return {
-      ...supplierOf(uid),
-      purchases_count: purchases.length,
-      purchased_minor: sumOf(purchases, one => one.total_minor),
-      payable_minor: sumOf(
-        payables().filter(one => one.supplier_uid === uid),
-        one => one.pending_minor,
-      ),
-      last_purchase_date: purchases[0]?.issue_date ?? null,
-      orders: newestFirst(buying.orders.filter(own)).slice(0, 8).map(orderRow),
-      purchases: purchases.slice(0, 8),
-    };
-  },
-
   list_purchase_orders: ({ query, stretch }) => stretchOf(foundOrders(query), stretch),
   count_purchase_orders: ({ query }) => foundOrders(query).length,
   purchase_order: ({ uid }) => orderDetail(orderOf(uid)),
