@@ -8,7 +8,7 @@ import { fakeBackend } from "../../core/fake";
 import { draw, field, press, type, typeNow } from "../../ui/testing";
 import { type Line, LinesCard } from "./lines";
 
-test("the supplier's last price is not lost when it arrives between two keys", async () => {
+test("the supplier's last price is not lost when it arrives between two keys, and is typed over next", async () => {
   type Prices = Answer<"price_history">;
   let answer!: (prices: Prices) => void;
   fakeBackend({
@@ -28,4 +28,6 @@ test("the supplier's last price is not lost when it arrives between two keys", a
     typeNow(field("Cantidad de Taladro"), "12");
   });
   expect([field("Cantidad de Taladro").value, field("Costo unitario de Taladro").value]).toEqual(["12", "$32.000"]);
+  await press("Enter");
+  expect(document.activeElement).toBe(field("Costo unitario de Taladro"));
 });
