@@ -174,6 +174,10 @@ test("a barcode reader sells whatever has the focus, and elsewhere it writes and
   await window.shows("¿Cómo te paga?");
   read(DRILL);
   await window.shows("Aquí el lector de códigos no escribe nada.");
+  hand("key", "ctrl+k");
+  hand("type", "munoz\r"); // the search opens over no dialog, and this confirms none
+  hand("key", "Escape");
+  await window.until(async () => (await dialogs(window)) === 0);
   const [{ uid }] = await call("list_sales", { filter: {} });
   const sale = await call("sale", { uid });
   assert.deepEqual([sale.notes, sale.commercial_state], ["Guía 78016200", "borrador"]);

@@ -106,6 +106,9 @@ function OpenDialog({
     if (event.key === "Escape") {
       event.preventDefault();
       onClose();
+    } else if (event.key.toLowerCase() === "k" && (event.ctrlKey || event.metaKey)) {
+      event.preventDefault();
+      dialog.current!.focus(); // what is typed now was meant for the search, which opens over no dialog
     } else if (event.key === "Tab") {
       const stops = tabStops(dialog.current!);
       const [from, to] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
