@@ -3,15 +3,19 @@
 import { House } from "lucide-react";
 import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
-import type { SessionInfo } from "../base/api";
+import { Register } from "../areas/expenses/register";
+import Recurring from "../areas/money/recurring";
+import Promotions from "../areas/promotions/list";
+import Shipments from "../areas/shipments/list";
+import type { Right, SessionInfo } from "../base/api";
 import { AreasProvider } from "../core/area";
-import { BackendError, call, type Handlers } from "../core/backend";
+import { BackendError, type Command, call, type Handlers } from "../core/backend";
 import { fakeBackend } from "../core/fake";
 import { linkPath } from "../core/paths";
 import { Link } from "../core/router";
 import { useSession } from "../core/session";
 import { anyUnsaved, useUnsaved } from "../core/unsaved";
-import { click, draw, field, type as typeInto } from "../ui/testing";
+import { click, draw, field, labelled, press, type as typeInto } from "../ui/testing";
 import { StartFlow } from "./start";
 
 const company = (uid: string) => ({ uid, name: `Negocio ${uid}`, profile: "negocio" as const, created_at: "" });
@@ -196,6 +200,32 @@ test("it starts with the business last open, and who was signed out elsewhere se
   await act(() => call("warehouses").catch(() => {}));
   expect(frame()!.style.display).toBe("none");
   expect(document.body.textContent).toContain("Inicia sesión para continuar.");
+});
+
+test.each<[Right, Command, unknown, object]>([
+  ["dinero.registrar", "register_expense", Register, { "¿En qué gastaste?": "Bencina", Valor: "9000" }],
+  ["dinero.registrar", "save_recurring", Recurring, { Descripción: "Arriendo", Monto: "9000" }],
+  ["ventas.crear", "save_shipment", Shipments, { Nombre: "Ana" }],
+  ["productos.editar", "save_promotion", Promotions, { Nombre: "Verano", Descuento: "10" }],
+])("whose right %s was taken away finds what he typed, and why it is refused: %s", async (right, save, Page, typed) => {
+  answers.open_company = ({ uid }) => session(uid, { ...rosa, permissions: [right] });
+  answers.session_info = () => session("a", rosa);
+  Object.assign(answers, { [save]: () => Promise.reject(new BackendError("sin_permiso", "Ya no puedes")) });
+  answers.expense_categories = () => [{ id: 1, name: "Otros" }] as never;
+  for (const list of ["recurring", "promotions", "list_expenses", "expense_sums", "shipments"] as const)
+    answers[list] = () => [];
+  answers.count_shipments = () => 0;
+  location.hash = "/inicio?nuevo=1&nueva=1";
+  await draw(
+    <AreasProvider value={[{ pages: { "/inicio": Page as never } }]}>
+      <StartFlow />
+    </AreasProvider>,
+  );
+  if (save === "save_promotion") await click("Cliente preferencial");
+  for (const [label, text] of Object.entries(typed)) await typeInto(labelled(label), text);
+  await press("Enter", { ctrlKey: true });
+  expect(document.querySelector("dialog .problem")?.textContent).toBe("Ya no puedes");
+  expect(Object.keys(typed).map(label => labelled(label).value)).toEqual(Object.values(typed));
 });
 
 test("the audit log is proven after the start, and the page learns the outcome also of a damaged one", async () => {

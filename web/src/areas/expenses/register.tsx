@@ -4,7 +4,6 @@ import { addMonths, choices, formatDate, formatMoney, joined, lastDayOf, sumOf, 
 import type { CategorySum, ExpenseFilterInput, ExpenseSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { navigate, useQuery } from "../../core/router";
-import { useSession } from "../../core/session";
 import {
   Checkbox,
   type Column,
@@ -63,7 +62,6 @@ const COLUMNS: Column<ExpenseSummary>[] = [
 
 /** In the address, `categoria` narrows the list, `nuevo` opens the form and `cat` is the form's category. */
 export function Register({ changed }: { changed(): void }) {
-  const { can } = useSession();
   const [address, setAddress] = useQuery();
   const [period, setPeriod] = useChosen("periodo", PERIODS);
   const [include_void, setIncludeVoid] = useState(false);
@@ -127,7 +125,7 @@ export function Register({ changed }: { changed(): void }) {
           />
         }
       />
-      {address.nuevo && can("dinero.registrar") && (
+      {address.nuevo && (
         <ExpenseForm
           category={Number(address.cat)}
           onSaved={saved}

@@ -13,7 +13,6 @@ import { WriteButton } from "./write-button";
 
 /** A tab of Dinero and of Gastos. `nuevo` in the address opens the form. */
 export default function Recurring({ changed }: { changed(): void }) {
-  const { can } = useSession();
   const [query, setQuery] = useQuery();
   const [editing, setEditing] = useState<RecurringItem>();
   const items = useLoad(() => call("recurring"), []);
@@ -40,9 +39,7 @@ export default function Recurring({ changed }: { changed(): void }) {
         y en la proyección de caja hasta que registras el gasto de ese período. No se registran solos.
       </p>
       <Loaded from={items}>{all => (all.length === 0 ? empty : <Schedules items={all} onEdit={setEditing} />)}</Loaded>
-      {can("dinero.registrar") && (editing || query.nuevo) && (
-        <RecurringForm item={editing} onSaved={saved} onClose={close} />
-      )}
+      {(editing || query.nuevo) && <RecurringForm item={editing} onSaved={saved} onClose={close} />}
     </>
   );
 }

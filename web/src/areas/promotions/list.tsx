@@ -104,9 +104,7 @@ function PromotionList({ all, onChange }: PromotionListProps) {
               </div>
             )}
             {editing && <PromotionEditor promotion={editing} onSaved={onChange} onClose={() => setEditing(null)} />}
-            {query.nueva && can("productos.editar") && (
-              <PromotionEditor onSaved={onChange} onClose={() => setQuery({ nueva: null })} />
-            )}
+            {query.nueva && <PromotionEditor onSaved={onChange} onClose={() => setQuery({ nueva: null })} />}
             {deleting && <DeleteDialog promotion={deleting} onChange={onChange} onClose={() => setDeleting(null)} />}
           </>
         );

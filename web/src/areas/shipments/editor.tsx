@@ -1,5 +1,5 @@
 import { Copy } from "lucide-react";
-import { useId } from "react";
+import { useId, useState } from "react";
 import type { Shipment, ShipmentInput, ShipmentStatus } from "../../base/api";
 import { backend, call } from "../../core/backend";
 import { navigate } from "../../core/router";
@@ -31,6 +31,7 @@ interface ShipmentEditorProps {
 
 export function ShipmentEditor({ shipment, preset, onSaved, onClose }: ShipmentEditorProps) {
   const { can } = useSession();
+  const [writes] = useState(() => can("ventas.crear")); // what was typed outlives the right to save it
   const toast = useToast();
   const [form, set] = useFields<ShipmentInput>(shipment ?? { status: "no_despachado", ...preset });
   const saleNumber = shipment?.sale_number ?? preset?.sale_number;
@@ -46,7 +47,7 @@ export function ShipmentEditor({ shipment, preset, onSaved, onClose }: ShipmentE
       Ver la venta {shipment.sale_number}
     </Button>
   );
-  if (!can("ventas.crear"))
+  if (!writes)
     return (
       <Drawer {...frame}>
         <div className="stack">

@@ -118,7 +118,7 @@ export default function ShipmentsPage() {
           />
         }
       />
-      {(open.item || (query.nuevo && can("ventas.crear"))) && (
+      {(open.item || query.nuevo) && (
         <ShipmentEditor
           key={open.item?.uid}
           shipment={open.item}
