@@ -4,7 +4,7 @@ import { once } from "node:events";
 import { copyFileSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
-import { env, newHome, press, start, titles } from "./desktop.mjs";
+import { clickX, env, newHome, press, start, titles } from "./desktop.mjs";
 import { call } from "./shop.mjs";
 import { createBusiness, PROGRAM, Window } from "./window.mjs";
 
@@ -53,6 +53,11 @@ test("a second business opens in a window of its own, also once an update has re
   await first.type("Nombre de la empresa", "Taller Dos");
   await first.picture("agregar-empresa");
   await first.click("Crear empresa");
+  await first.shows("Guarda tu clave de recuperación");
+  await first.until(() =>
+    clickX().then(async () => (await first.text()).includes("Esta clave no se vuelve a mostrar.")),
+  );
+  await first.click("Cancelar");
   await first.click("Ya guardé mi clave de recuperación en un lugar seguro.");
   await first.click("Continuar");
   await first.shows("Taller Dos está abierto");

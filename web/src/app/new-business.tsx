@@ -3,7 +3,7 @@ import { useState } from "react";
 import { PROFILE_TEXTS, ProfileCards } from "../areas/business/profile-cards";
 import type { CompanyCreated, CompanyProfile } from "../base/api";
 import { backend, call } from "../core/backend";
-import { Button, Checkbox, Notice, Problem, submits, TextField, useAction } from "../ui";
+import { Button, Checkbox, LeaveQuestion, Notice, Problem, submits, TextField, useAction, useUnsaved } from "../ui";
 import symbol from "./simbolo.svg";
 import { StartPage } from "./start-page";
 
@@ -86,6 +86,7 @@ export function NewBusinessPage({
 export function RecoveryKeyPage({ created, onContinue }: { created: CompanyCreated; onContinue(): void }) {
   const [saved, setSaved] = useState(false);
   const [copied, setCopied] = useState(false);
+  useUnsaved(!saved);
   const copy = useAction(async () => {
     await backend.copy(created.recovery_key);
     setCopied(true);
@@ -132,6 +133,7 @@ export function RecoveryKeyPage({ created, onContinue }: { created: CompanyCreat
       <Button size="lg" className="no-print" disabled={!saved} onClick={onContinue}>
         Continuar
       </Button>
+      <LeaveQuestion loss="Esta clave no se vuelve a mostrar." />
     </StartPage>
   );
 }

@@ -155,7 +155,7 @@ export function StartFlow({ onExplore }: { onExplore?(): Promise<void> }) {
           </Guard>
         </Activity>
       </SessionProvider>
-      <LeaveQuestion absent={locked && user.display_name} />
+      <LeaveQuestion loss={locked && `Lo que ${user.display_name} dejó sin guardar se perderá.`} />
     </>
   );
 }

@@ -183,8 +183,8 @@ export function ReasonDialog({ placeholder, least = 1, onSave, children, danger 
   );
 }
 
-/** Stands once in the window, for all that is unsaved in it, by `absent` if he is not the one who is asked. */
-export function LeaveQuestion({ absent }: { absent?: string }) {
+/** Stands once in the window, for all that is unsaved in it. */
+export function LeaveQuestion({ loss = "Lo que escribiste aquí se perderá." }: { loss?: string }) {
   const question = useLeaveQuestion();
   if (!question) return null;
   const leave = async () => {
@@ -200,7 +200,7 @@ export function LeaveQuestion({ absent }: { absent?: string }) {
       onClose={question.close}
       onSave={leave}
     >
-      {absent ? `Lo que ${absent} dejó sin guardar se perderá.` : "Lo que escribiste aquí se perderá."}
+      {loss}
     </FormDialog>
   );
 }
