@@ -23,7 +23,6 @@ const newBurst = (at = 0) => ({
   quick: 0, // keys that came at a reader's pace
   paused: 0, // where the last halt was: the computer's, or between a hand and the reader
   held: "", // what the page still waits for
-  field: null as EventTarget | null,
   undo: new Map<EventTarget, () => void>(),
 });
 let burst = newBurst();
@@ -33,7 +32,7 @@ let reading = false; // after one code another one is likely
 /** Called once for the page. */
 export function readCodes() {
   addEventListener("keydown", readCode, true);
-  addEventListener("focusout", () => keysAreWaiting() || release(), true);
+  addEventListener("focusout", ({ target }) => keysAreWaiting() || release(target), true);
 }
 
 function readCode(event: KeyboardEvent) {
@@ -67,7 +66,6 @@ function readCode(event: KeyboardEvent) {
   }
   swallow(event);
   burst.held += key;
-  burst.field = target;
   wait(reader ? PAUSE_MS : READER_MS);
 }
 
@@ -77,8 +75,8 @@ function wait(milliseconds: number) {
 }
 
 /** Gives the page what was kept from it. */
-function release() {
-  const { held, field } = burst;
+function release(field: EventTarget | null = document.activeElement) {
+  const { held } = burst;
   if (!held) return;
   clearTimeout(pause);
   burst.held = "";
