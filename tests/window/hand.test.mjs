@@ -198,10 +198,12 @@ test("a barcode reader sells whatever has the focus, and elsewhere it writes and
 
 test("in a count, a number that follows a code says how many there are, and a click takes a number whole", async t => {
   const DRILL = "7801620001018";
+  const HAMMER = "7801620001025";
   const { window, call } = await openShop({
     at: "/inventario/ajuste",
-    async fill(call, { drill }) {
+    async fill(call, { drill, hammer }) {
       await call("update_product", { uid: drill.uid, patch: { ...drill, sku: DRILL } });
+      await call("update_product", { uid: hammer.uid, patch: { ...hammer, sku: HAMMER } });
       for (let size = 100; size < 180; size++)
         await call("add_product", {
           input: { name: `Clavo ${size}`, sku: `C-${size}`, kind: "producto", price_minor: 10 },
@@ -212,17 +214,27 @@ test("in a count, a number that follows a code says how many there are, and a cl
   await window.until(async () => (await focused(window)) === "Buscar en el inventario");
   read(DRILL, DRILL); // it stands far below what is in sight
   await window.until(async () => (await focused(window)) === "Inventario de Taladro 18V");
-  hand("type", "--delay", 100, "49\r");
+  hand("type", "--delay", 100, "51\r49\r");
   await window.shows("49 un −1");
   await pointAt(window, "Inventario de Taladro 18V");
   hand("key", "Tab");
   hand("click", 1);
   hand("type", "--delay", 100, "48");
   await window.shows("48 un −2");
+  read("7809999999994");
+  await window.shows("No hay ningún producto con el código 7809999999994");
+  hand("type", "--delay", 100, "7\r");
+  read(HAMMER, 5); // before its field is there
+  await window.shows("5 un −45");
+  hand("type", "--delay", 90, `${HAMMER}\r`); // a slow reader
+  await window.shows("6 un −44");
   await window.click("Actualizar inventario completo");
-  await window.shows("AJU-000001: 1 producto actualizado.");
-  const [found] = await call("search_products", { query: DRILL });
-  assert.equal(found.on_hand_milli, 48_000);
+  await window.shows("AJU-000001: 2 productos actualizados.");
+  const found = await call("search_products", { query: "78016200010" });
+  assert.deepEqual(
+    found.map(product => product.on_hand_milli),
+    [6000, 48_000],
+  );
 });
 
 test("a new sale and a line at $0 are asked about", async t => {

@@ -41,8 +41,8 @@ function readCode(event: KeyboardEvent) {
   const gap = timeStamp - burst.at;
   const follows = !repeat && gap < PAUSE_MS;
   const quick = burst.quick * 2 > burst.text.length && CODE.test(codeOf(burst));
-  // A slow reader is no quicker than a hand, but nobody types such a quantity.
-  const slow = isField(target) && target.dataset.holds === "quantity" && USUAL_CODE.test(codeOf(burst));
+  // A slow reader is no quicker than a hand, but nobody types such a quantity, or where no field is.
+  const slow = (!isField(target) || target.dataset.holds === "quantity") && USUAL_CODE.test(codeOf(burst));
   if (follows && key === "Enter" && (quick || slow)) {
     swallow(event);
     return endCode();
@@ -59,7 +59,7 @@ function readCode(event: KeyboardEvent) {
   burst.at = timeStamp;
   // Two keys at once are a quick hand's too, which must see them at once.
   const reader = burst.quick * 2 > burst.text.length - (burst.held ? 1 : 0);
-  const likely = (keysAreWaiting() || (reading && !follows)) && hasCaret(target);
+  const likely = keysAreWaiting() || (reading && !follows && hasCaret(target));
   if (!reader && !likely) {
     release();
     return remember(target);
