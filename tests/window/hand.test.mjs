@@ -194,6 +194,11 @@ test("a barcode reader sells whatever has the focus, and elsewhere it writes and
   await window.shows("Clavo agregado.");
   assert.equal(await dialogs(window), 0);
   assert.equal((await call("search_products", { query: "7800000000017" }))[0].name, "Clavo");
+
+  await window.run(() => (location.hash = "/inventario/ingreso"));
+  await window.until(async () => (await focused(window)) === "Agregar producto o servicio");
+  hand("type", "--delay", 90, `${DRILL}\r${DRILL}\r`);
+  await sells(2);
 });
 
 test("in a count, a number that follows a code says how many there are, and a click takes a number whole", async t => {

@@ -36,8 +36,8 @@ interface PickerProps<Item> {
   search(text: string): Promise<readonly Item[]>;
   itemKey(item: Item): string;
   render(item: Item): ReactNode;
-  onPick(item: NoInfer<Item>, text: string, read?: boolean): void;
-  /** What has exactly this code: a barcode reader then picks it from anywhere on the page, and `read` says so. */
+  onPick(item: NoInfer<Item>, text: string): void;
+  /** What has exactly this code: a barcode reader then picks it from anywhere on the page. */
   withCode?(code: string): Promise<Item>;
   /** Below what was found: “Crear cliente …”. Asked only when something is typed. */
   extras?(text: string): Extra[];
@@ -211,7 +211,7 @@ function usePicking<Item>(props: FieldProps<Item>) {
     withCode &&
       (async code => {
         const item = await withCode(code);
-        if (box.current) flushSync(() => pick({ label: code, pick: () => latest.current.onPick(item, code, true) }));
+        if (box.current) flushSync(() => pick({ label: code, pick: () => latest.current.onPick(item, code) }));
         return true;
       }),
   );
