@@ -1,4 +1,4 @@
-import { readCodes } from "./codes";
+import { readCodes } from "./barcode-reader";
 import { swallow } from "./strokes";
 
 // A hurried hand holds a key too long and clicks twice.

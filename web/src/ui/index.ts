@@ -1,7 +1,7 @@
 export { useUnsaved, whenLeaving } from "../core/unsaved";
+export { useCodes } from "./barcode-reader";
 export * from "./blocks";
 export * from "./chart";
-export { useCodes } from "./codes";
 export * from "./controls";
 export * from "./dialogs";
 export * from "./drop-menu";

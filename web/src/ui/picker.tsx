@@ -13,7 +13,7 @@ import {
 } from "react";
 import { flushSync } from "react-dom";
 import { errorText } from "../core/backend";
-import { useCodes } from "./codes";
+import { useCodes } from "./barcode-reader";
 import { Button, classes } from "./controls";
 import { FieldFrame } from "./fields";
 import { keysWait } from "./strokes";
