@@ -189,7 +189,7 @@ function Documents({ toPay }: { toPay: boolean }) {
           text={
             toPay
               ? "Los gastos y los costos de importaciones por pagar están en Dinero → Dinero que debes."
-              : "Registra aquí las facturas y boletas que te entregan tus proveedores."
+              : "Registra aquí las facturas y boletas que te entregan tus proveedores. Las anuladas no aparecen."
           }
         />
       }
