@@ -96,9 +96,10 @@ StatementImportResult import_bank_statement(Change& change, const ImportStatemen
     for (auto& line : lines) {
         string movement = movement_of(line);
         int occurrence = occurrences[movement]++;
-        if (auto line_id = stored[movement].find(occurrence); line_id != stored[movement].end()) {
-            change.run("UPDATE bank_statement_lines SET balance_minor = ifnull(?2, balance_minor) WHERE id = ?1",
-                       line_id->second, line.balance_minor);
+        if (auto& known = stored[movement]; known.contains(occurrence)) {
+            if (line.balance_minor)
+                change.run("UPDATE bank_statement_lines SET balance_minor = ?2 WHERE id = ?1", known[occurrence],
+                           line.balance_minor);
             continue;
         }
         change.run(

@@ -4,14 +4,11 @@ import type { ProductSummary } from "../../base/api";
 import { call } from "../../core/backend";
 import { classes, Picker } from "../../ui";
 
-/** `read` is its whole code, also from a reader that is no quicker than a hand: one unit of it. */
-type OnPick<Picked> = (product: Picked, text: string, read?: boolean) => void;
-
 type ProductPickerProps = Looks &
   (
-    | { onlyProducts: true; onPick: OnPick<ProductSummary> }
+    | { onlyProducts: true; onPick(product: ProductSummary, text: string): void }
     /** The product and what was typed; without a product it is a line of its own. */
-    | { onlyProducts?: false; onPick: OnPick<ProductSummary | null> }
+    | { onlyProducts?: false; onPick(product: ProductSummary | null, text: string): void }
   );
 
 interface Looks {
@@ -22,11 +19,11 @@ interface Looks {
   ref?: Ref<HTMLInputElement>;
 }
 
-const isCodeOf = ({ sku }: ProductSummary, text: string) => sku.toLowerCase() === text.toLowerCase();
+export const hasCode = ({ sku }: ProductSummary, code?: string) => sku.toLowerCase() === code?.toLowerCase();
 
 async function productWithCode(code: string) {
   const [product] = await call("search_products", { query: code, limit: 1 }); // a whole code's product comes first
-  if (product && isCodeOf(product, code)) return product;
+  if (product && hasCode(product, code)) return product;
   throw new Error(`No hay ningún producto con el código ${code}.`);
 }
 
@@ -63,7 +60,7 @@ export function ProductPicker({
           <strong className="nowrap">{formatMoney(product.price_minor)}</strong>
         </>
       )}
-      onPick={(product, text) => onPick(product, text, isCodeOf(product, text))}
+      onPick={onPick}
       withCode={productWithCode}
       nothing="No hay ningún producto así. Si es nuevo, hay que crearlo primero en Productos."
       extras={

@@ -11,7 +11,7 @@ import {
   useLoad,
   useToast,
 } from "../../ui";
-import { ProductPicker } from "../catalog/product-picker";
+import { hasCode, ProductPicker } from "../catalog/product-picker";
 import { setAside } from "./labels";
 
 export interface StockLine {
@@ -33,7 +33,8 @@ export function useStockLines<Line extends StockLine>(blank: Omit<Line, "key" | 
   const picker = useRef<HTMLInputElement>(null);
   const [lines, setLines] = useState<Line[]>([]);
 
-  const add = (product: ProductSummary, _text = "", read = false) => {
+  const add = (product: ProductSummary, text?: string) => {
+    const read = hasCode(product, text); // one unit of it, also when its reader is no quicker than a hand
     if (product.kind === "servicio") return toast("info", `${product.name} es un servicio: no lleva stock.`);
     const listed = lines.find(line => line.product.uid === product.uid);
     const key = listed?.key ?? newKey();

@@ -102,9 +102,7 @@ test("a boleta's prices are typed as printed, with their VAT, and an invoice tak
   await type(field("Cantidad de Flete"), "100");
   await type(field("Costo unitario de Flete"), "1.000");
   await choose("Boleta");
-  answers.search_products = () => [
-    { uid: "p1", sku: "H25", name: "Harina", cost_e4: 0, price_minor: 0, taxable: true },
-  ];
+  answers.search_products = () => [{ uid: "p1", name: "Harina", cost_e4: 0, price_minor: 0, taxable: true }];
   await addFreeLine("harina");
   await settle();
   expect(document.body.textContent).toContain("Escribe los precios tal como salen impresos");

@@ -12,8 +12,7 @@ test("the supplier's last price is not lost when it arrives between two keys, an
   type Prices = Answer<"price_history">;
   let answer!: (prices: Prices) => void;
   fakeBackend({
-    search_products: () =>
-      [{ uid: "p1", sku: "T1", name: "Taladro", cost_e4: 300_000_000, price_minor: 0 }] as ProductSummary[],
+    search_products: () => [{ uid: "p1", name: "Taladro", cost_e4: 300_000_000, price_minor: 0 }] as ProductSummary[],
     price_history: () => new Promise(done => (answer = done)),
   });
   function Purchase() {
