@@ -176,6 +176,19 @@ TEST_F(Inventory, CountsAndAdjustmentsCorrectTheStock) {
                 HasSubstr(R"("kind":"conteo","date":"2025-03-12","description":"Bodega principal · merma","lines":1)"));
 }
 
+TEST_F(Inventory, WhatIsCountedTakesNoCostFromAnotherWarehouse) {
+    business.call("adjust_stock", adjustment("ajuste", line("silla", -1'000)));
+    std::swap(main, room);
+    business.call("add_stock", entry(line("silla", 10'000, "500")));
+    std::swap(main, room);
+    business.call("adjust_stock", adjustment("conteo", line("silla", 1'000)));
+    EXPECT_EQ(balance("silla", main), "1000 a 0");
+
+    business.call("adjust_stock", adjustment("conteo", line("silla", 0)));
+    business.call("add_stock", entry(line("silla", 2'000)));  // these need one
+    EXPECT_EQ(balance("silla", main), "2000 a 5000000");
+}
+
 TEST_F(Inventory, TheKardexExplainsEveryBalance) {
     for (int i = 0; i < 320; ++i)
         business.call("add_stock", entry(line("silla", 1'000, "100"), "", i % 2 ? "2025-03-01" : "2025-03-02"));

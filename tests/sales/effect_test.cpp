@@ -143,8 +143,9 @@ TEST(CollectSale, InPartsUntilItIsPaid) {
 TEST(Costs, OfGoodsSoldBeforeTheyHadOneAreUnknown) {
     Shop shop;
     shop.product("Cafetera", 2500, 0, 0);
+    string uid;
     auto cost_of_next = [&] {
-        string uid = shop.draft(Shop::line("Cafetera", 1, 2500));
+        uid = shop.draft(Shop::line("Cafetera", 1, 2500));
         shop.effect(uid);
         return at(shop.sale(uid), "/lines/0/unit_cost_e4");
     };
@@ -154,6 +155,8 @@ TEST(Costs, OfGoodsSoldBeforeTheyHadOneAreUnknown) {
     string given = R"({"product_uid":"Cafetera","qty_milli":10000,"unit_cost_minor":5000})";
     shop.call("add_stock",
               fmt::format(R"({{"input":{{"warehouse_uid":"{}","date":"2025-03-14","lines":[{}]}}}})", other, given));
+    shop.call("void_sale", fmt::format(R"({{"uid":"{}","reason":"repetida"}})", uid));
+    EXPECT_EQ(shop.value<int64_t>("SELECT unit_cost_e4 FROM stock_movements ORDER BY id DESC LIMIT 1"), 0);
     EXPECT_EQ(cost_of_next(), "50000000");  // known since, though none of them lie where it is sold
 }
 

@@ -9,6 +9,7 @@ import {
   goodOf,
   goods,
   goodsByName,
+  knownCost,
   movementsOf,
   moveStock,
   onHand,
@@ -165,7 +166,7 @@ export const inventoryOperations = {
       const good = stockedProduct(product_uid);
       if (qty_milli <= 0) refuse(`${good.name}: la cantidad que llegó debe ser mayor que cero.`, "cantidad");
       if ((unit_cost_minor ?? 0) < 0) refuse(`Revisa el costo de ${good.name}.`, "costo");
-      const cost_e4 = unit_cost_minor === null ? undefined : unit_cost_minor * 10_000;
+      const cost_e4 = unit_cost_minor === null ? knownCost(good, warehouse_uid) : unit_cost_minor * 10_000;
       moveStock(good, "entrada", qty_milli, { ...source, warehouse_uid, reason: reason || null }, cost_e4);
     }
     return { number: source.number, moved_lines: input.lines.length };
