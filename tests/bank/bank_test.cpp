@@ -143,6 +143,11 @@ TEST(BankStatement, ItsLastBalanceIsComparedWithTheBooksOfThatDay) {
         shop.ask("delete_bank_statement", {{"statementUid", half}});
         shop.upload(halves);
         EXPECT_EQ(show(shop.view(), {"statement_balance_minor"}), "996240");
+
+        // A day that ends where it began, with a line that has no balance.
+        shop.upload({line("2025-03-14", -50, "Ida", {{"balance_minor", 996'190}}), line("2025-03-14", -30, "Sin saldo"),
+                     line("2025-03-14", 80, "Vuelta", {{"balance_minor", 996'240}})});
+        EXPECT_EQ(show(shop.view(), {"statement_balance_minor"}), "996240");
     }
 }
 

@@ -67,6 +67,12 @@ test("expenses are noted, paid, planned and found in a statement as in the progr
     await call("reconcile_bank_line", { lineUid: toll!.uid, action: { kind: "deshacer" } });
     await expect(call("void_expense", { uid: paid.uid, reason: "ñ".repeat(501) })).rejects.toThrow();
     await call("void_expense", { uid: paid.uid, reason: "ñ".repeat(500) });
+    const thereAndBack = [
+      { date: "2026-03-10", description: "Ida", amount_minor: -50, balance_minor: 865_745 },
+      { date: "2026-03-10", description: "Sin saldo", amount_minor: -30 },
+      { date: "2026-03-10", description: "Vuelta", amount_minor: 80, balance_minor: 865_795 },
+    ];
+    await call("import_bank_statement", { input: { account_uid: bank, lines: thereAndBack } });
     await call("bank_reconciliation", { accountUid: bank });
     await call("list_expenses", { filter: { include_void: true } });
     await call("expense_sums", { filter: { include_void: true } });
