@@ -45,6 +45,22 @@ TEST(F29, ASaleEntersInTheMonthOfItsDocumentAndTheRestIsTold) {
     EXPECT_THAT(checks(shop.f29()), Not(Contains(HasSubstr("se anularon"))));
     shop.annul(shop.document(shop.sell(6500), "Factura", "", ""));  // which one, nobody knows
     EXPECT_THAT(checks(shop.f29()), Contains(HasSubstr("1 venta(s) documentada(s) se anularon")));
+
+    // Whoever follows the advice is not asked again, and in a declared month for nothing that would be refused.
+    shop.annul(shop.document(shop.sell(9000), "Boleta", "", "15"));
+    auto add = [&](int type, string_view folio, int64_t net) {
+        shop.call("add_tax_document",
+                  shop.march(fmt::format(R"("input":{{"direction":"venta","sii_type":{},"folio":{},"net_minor":{},)"
+                                         R"("tax_minor":{}}})",
+                                         type, folio, net, net * 19 / 100)));
+        return checks(shop.f29());
+    };
+    EXPECT_THAT(add(33, "null", 6500), Contains(HasSubstr("1 venta(s) documentada(s) se anularon")));
+    EXPECT_THAT(add(39, R"("15")", 9000), Not(Contains(HasSubstr("se anularon"))));
+    shop.annul(shop.document(shop.sell(4000), "Boleta", "", "16"));
+    stop_clock(*parse_time("2025-04-01T15:00:00Z"));
+    shop.call("mark_f29_declared", shop.march(R"("declared77":0,"declared91":0)"));
+    EXPECT_THAT(checks(shop.f29()), Contains(HasSubstr("revisa que esté en lo que declaraste")));
 }
 
 TEST(F29, PurchasesAndExpensesGiveTheirCredit) {
