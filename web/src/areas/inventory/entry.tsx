@@ -222,7 +222,7 @@ function Arrival({ form, change, warehouses, onSupplier }: ArrivalProps) {
           label="Documento de respaldo"
           optional
           maxLength={80}
-          placeholder="Ej. factura 1234, guía 88"
+          placeholder="Ej. guía 88"
           {...field(form, change, "reference")}
         />
         {can("proveedores.ver") && (
