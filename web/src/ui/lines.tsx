@@ -35,7 +35,6 @@ interface TypedColumn<Line> extends CommonColumn<Line> {
   placeholder?: string | ((line: Line) => string | undefined);
   /** Outlined as wrong. */
   wrong?(line: Line): boolean;
-  disabled?: boolean;
   /** An empty number is null; otherwise it is 0. */
   optional?: boolean;
   /** Enter leaves the line here instead of going on to its next field, but stops at an amount of 0. */
@@ -302,7 +301,6 @@ function LineField<Line>({ column, line, name, set }: LineFieldProps<Line>) {
     onChange: (next: unknown) => set({ [column.field]: next ?? empty } as Partial<Line>),
     "aria-label": joined(" de ", column.label ?? column.header, name),
     placeholder: typeof column.placeholder === "function" ? column.placeholder(line) : column.placeholder,
-    disabled: column.disabled,
     className: classes(column.wrong?.(line) && "wrong"),
   };
   if (column.kind === "select") return <SelectField {...common} options={column.options} />;
