@@ -62,19 +62,23 @@ test("a held key and a double click do one thing", async t => {
   assert.equal((await call("quote", { uid: quote.uid })).status, "enviada");
 });
 
+/** Runs in the page: answers take so many milliseconds longer, as on a busy computer. */
+function answerLate(least, most = least) {
+  const shell = Object.getPrototypeOf(globalThis.webkit.messageHandlers.orvane);
+  const send = shell.postMessage;
+  globalThis.asked = 0;
+  shell.postMessage = async function (message) {
+    globalThis.asked++;
+    await new Promise(done => setTimeout(done, least + Math.random() * (most - least)));
+    return send.call(this, message).finally(() => globalThis.asked--);
+  };
+}
+
 test("keys typed ahead of the page land where they were meant to", async t => {
   const { window, call } = await openShop({ at: "/cotizaciones/nueva" });
   t.after(() => window.close());
   await window.until(async () => (await focused(window)) === "Cliente");
-  // Answers that take their time, as on a busy computer.
-  await window.run(() => {
-    const shell = Object.getPrototypeOf(globalThis.webkit.messageHandlers.orvane);
-    const send = shell.postMessage;
-    shell.postMessage = async function (message) {
-      await new Promise(done => setTimeout(done, 150));
-      return send.call(this, message);
-    };
-  });
+  await window.run(answerLate, 150);
   hand("type", "--delay", 3, "munoz\rtala\r2");
   await window.shows("$100.000");
   hand("type", "--delay", 3, "\rmart\r12\rflete\r1\r");
@@ -154,6 +158,11 @@ test("a barcode reader sells whatever has the focus, and elsewhere it writes and
   read("7809999999994", HAMMER);
   await window.shows("No hay ningún producto con el código 7809999999994.");
   await sells(4, 2);
+  read("7809999999987");
+  await window.shows("No hay ningún producto con el código 7809999999987.");
+  hand("type", "--delay", 60, "9\r"); // of no product
+  read(HAMMER);
+  await sells(4, 3);
   hand("type", "--delay", 60, "7\r");
   await sells(4, 7);
   const others = ".document-head input, textarea, .frame-page header button";
@@ -199,6 +208,12 @@ test("a barcode reader sells whatever has the focus, and elsewhere it writes and
   await window.until(async () => (await focused(window)) === "Agregar producto o servicio");
   hand("type", "--delay", 90, `${DRILL}\r${DRILL}\r`);
   await sells(2);
+  await call("add_product", { input: { name: "Afilado", sku: "7801620001032", kind: "servicio", price_minor: 5000 } });
+  read("7801620001032");
+  await window.shows("Afilado es un servicio: no lleva stock.");
+  hand("type", "--delay", 60, "9\r");
+  read(DRILL);
+  await sells(3);
 });
 
 test("in a count, a number that follows a code says how many there are, and a click takes a number whole", async t => {
@@ -240,6 +255,16 @@ test("in a count, a number that follows a code says how many there are, and a cl
     found.map(product => product.on_hand_milli),
     [6000, 48_000],
   );
+
+  await window.run(() => document.querySelector("[type=search]").focus());
+  hand("key", "Escape");
+  await window.shows("Clavo 100");
+  await window.run(answerLate, 1000);
+  read(HAMMER);
+  await window.until(() => window.run(code => document.activeElement.value === code, HAMMER));
+  hand("key", "Escape"); // the list of this code never comes
+  read(DRILL);
+  await window.shows("49 un +1");
 });
 
 test("a new sale and a line at $0 are asked about", async t => {
@@ -295,4 +320,112 @@ test("nothing leaves what is typed without a question, and a page that hangs can
   await window.until(() => clickX().then(() => titles().includes("ORVANE está ocupado")));
   press("ORVANE está ocupado", "alt+c");
   await window.until(() => !titles().some(title => title.startsWith("ORVANE")));
+});
+
+const GOODS = [
+  { name: "Martillo", typed: "mart", code: "7801620001025" },
+  { name: "Taladro 18V", typed: "tala", code: "7801620001018" },
+];
+const SERVICE = { name: "Afilado", typed: "afil", code: "7801620001032" };
+const UNKNOWN = { code: "7809999999994" };
+const oneOf = list => list[Math.floor(Math.random() * list.length)];
+
+/** What somebody may type into a document without looking up, and the lines that must stand there then. */
+function anyKeys({ counts, takesServices, namesRepeat, fields = 0 }) {
+  const lines = [];
+  let keys = "";
+  let adding = !counts; // the focus is where names are typed; elsewhere only codes find a product
+  const number = () => {
+    const typed = 1 + Math.floor(Math.random() * 99);
+    keys += `${typed}\r`;
+    return typed;
+  };
+  for (let left = oneOf([2, 3, 4]); left > 0; left--) {
+    const product = oneOf([...GOODS, SERVICE, ...(adding ? [] : [UNKNOWN])]);
+    const named = adding && oneOf([true, false]);
+    keys += `${named ? product.typed : product.code}\r`;
+    if (product === UNKNOWN || (product === SERVICE && !takesServices)) {
+      if (!adding) number(); // of nothing
+      continue;
+    }
+    let line = !(named && namesRepeat) && lines.find(line => line.name === product.name);
+    if (!line) lines.push((line = { name: product.name, quantity: 0 }));
+    line.quantity++;
+    adding = named || oneOf([true, false]);
+    if (!adding) continue;
+    line.quantity = number();
+    if (fields > 0) line.cost = number();
+    keys += "\r".repeat(Math.max(0, fields - 1));
+    adding = !counts;
+  }
+  return { keys, lines: counts ? lines.sort((one, other) => (one.name < other.name ? -1 : 1)) : lines };
+}
+
+/** Runs in the page: the lines that stand there once nothing is on its way any more. */
+async function linesAtRest() {
+  for (let calm = 0; calm < 6; calm++) {
+    await new Promise(done => setTimeout(done, 50));
+    if (globalThis.asked > 0) calm = 0;
+  }
+  const quantities = document.querySelectorAll("[aria-label^='Cantidad de '], [aria-label^='Inventario de ']");
+  return [...quantities].map(field => ({
+    name: field.ariaLabel.replace(/^\w+ de /, ""),
+    quantity: Number(field.value),
+    cost: Number(
+      field
+        .closest("tr")
+        ?.querySelector("[data-kind=money] input")
+        ?.value.replace(/,.*|\D/g, ""),
+    ),
+  }));
+}
+
+// HAND_SECONDS=600 ./test hand goes on for ten minutes.
+test("names, codes and numbers that are typed ahead, in any order, stand in every kind of document", async t => {
+  const { window, customer, supplier } = await openShop({
+    async fill(call, { hammer, drill }) {
+      const service = await call("add_product", { input: { name: "Afilado", kind: "servicio", price_minor: 5000 } });
+      for (const product of [hammer, drill, service]) {
+        const { code: sku } = [...GOODS, SERVICE].find(({ name }) => name === product.name);
+        await call("update_product", { uid: product.uid, patch: { ...product, sku } });
+      }
+    },
+  });
+  t.after(() => window.close());
+  await window.run(answerLate, 0, 300);
+  const documents = [
+    { at: "/ventas/nueva", takesServices: true },
+    { at: `/compras/doc/nueva?proveedor=${supplier.uid}`, takesServices: true, fields: 1 },
+    { at: "/inventario/ajuste", counts: true },
+    { at: `/cotizaciones/nueva?cliente=${customer.uid}`, takesServices: true },
+    { at: "/inventario/ingreso", fields: 1 },
+    { at: "/comex/importacion/nueva", takesServices: true, namesRepeat: true, fields: 4 },
+    { at: "/inventario/transferencia" },
+    { at: `/compras/oc/nueva?proveedor=${supplier.uid}`, takesServices: true, fields: 1 },
+    { at: "/ventas/nueva?tipo=FV", takesServices: true },
+  ];
+  const end = Date.now() + 1000 * (process.env.HAND_SECONDS ?? 0);
+  for (let turn = 0; turn < documents.length || Date.now() < end; turn++) {
+    const { at, ...kind } = documents[turn % documents.length];
+    for (const path of ["/inicio", at]) {
+      await window.run(path => (location.hash = path), path);
+      await window.run(linesAtRest);
+    }
+    await window.run(counts => {
+      if (counts) document.activeElement.blur();
+      else document.querySelector("[aria-label='Agregar producto o servicio']").focus();
+    }, !!kind.counts);
+    const { keys, lines } = anyKeys(kind);
+    hand("type", "--delay", 120, keys); // 60 ms from one to the next
+    let stand = await window.run(linesAtRest);
+    if (kind.counts) {
+      await window.type("Buscar en el inventario", "a"); // it showed only what was counted last
+      stand = (await window.run(linesAtRest)).filter(({ quantity }) => quantity > 0);
+    }
+    assert.deepEqual(
+      stand.map(({ cost, ...line }, at) => (lines[at]?.cost ? { ...line, cost } : line)),
+      lines,
+      `${at}: ${keys.replaceAll("\r", "⏎ ")}`,
+    );
+  }
 });

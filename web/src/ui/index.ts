@@ -15,6 +15,7 @@ export * from "./pages";
 export * from "./picker";
 export * from "./print";
 export * from "./shared-page";
+export { hasCaret, leaveLine } from "./strokes";
 export { SuggestionField, useMouseThatChooses } from "./suggestions";
 export * from "./tables";
 export * from "./theme";

@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import type { ProductSummary } from "../../base/api";
 import { type LineColumn, LineEditor, type LineEditorHandle, Modal, writes } from "../../ui";
-import { ProductPicker } from "../catalog/product-picker";
+import { hasCode, ProductPicker } from "../catalog/product-picker";
 
 interface Goods {
   key: number;
@@ -42,8 +42,9 @@ export function ProductChoice({ text, onPick }: { text: string; onPick(product: 
 export function GoodsEditor<Line extends Goods>({ newLine, ...props }: GoodsEditorProps<Line>) {
   const editor = useRef<LineEditorHandle>(null);
   const picker = useRef<HTMLInputElement>(null);
-  function add(product: ProductSummary | null, text: string, read?: boolean) {
-    const there = read && props.lines.find(line => line.product_uid === product?.uid);
+  function add(product: ProductSummary | null, text: string) {
+    const read = product && hasCode(product, text);
+    const there = read && props.lines.find(line => line.product_uid === product.uid);
     const line = there ? { ...there, qty_milli: there.qty_milli + 1000 } : newLine(product, text);
     props.onChange(there ? props.lines.map(old => (old === there ? line : old)) : [...props.lines, line]);
     editor.current?.focus(line.key, "qty_milli");
