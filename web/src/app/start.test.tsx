@@ -1,18 +1,20 @@
 // @vitest-environment jsdom
 
 import { House } from "lucide-react";
-import { act } from "react";
+import { act, useState } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
+import Products from "../areas/catalog/products";
 import { Register } from "../areas/expenses/register";
 import Recurring from "../areas/money/recurring";
 import Promotions from "../areas/promotions/list";
 import Shipments from "../areas/shipments/list";
+import { todayIso } from "../base";
 import type { Right, SessionInfo } from "../base/api";
 import { AreasProvider } from "../core/area";
 import { BackendError, type Command, call, type Handlers } from "../core/backend";
 import { fakeBackend } from "../core/fake";
 import { linkPath } from "../core/paths";
-import { Link } from "../core/router";
+import { Link, navigate } from "../core/router";
 import { useSession } from "../core/session";
 import { anyUnsaved, useUnsaved } from "../core/unsaved";
 import { click, draw, field, labelled, press, type as typeInto } from "../ui/testing";
@@ -164,6 +166,65 @@ test("a sale that is typed is kept behind the lock, and only given up after a qu
   expect([location.hash, frame()?.textContent]).toEqual(["#/inicio", expect.stringContaining("Negocio b")]);
 });
 
+test("home and a new document start afresh with a new day, but never under whoever types or is asked", async () => {
+  answers.open_company = ({ uid }) => session(uid, rosa);
+  answers.logout = () => session("a", null);
+  let unsaved = false;
+  const Page = () => {
+    const [day] = useState(todayIso);
+    useUnsaved(() => unsaved);
+    return (
+      <label>
+        {day.slice(8)}
+        <input aria-label="Producto" />
+      </label>
+    );
+  };
+  const day = () => Number(document.querySelector(".frame-page")!.textContent);
+  const pass = (days: number) =>
+    act(async () => {
+      vi.setSystemTime(Date.now() + days * 86_400_000);
+      vi.advanceTimersByTime(1000);
+    });
+  vi.setSystemTime(new Date(2026, 0, 1, 18));
+  location.hash = "/inicio";
+  await draw(
+    <AreasProvider value={[{ pages: { "/inicio": Page, "/clientes": Page, "/ventas/nueva": Page } }]}>
+      <StartFlow />
+    </AreasProvider>,
+  );
+  await pass(1);
+  expect(day()).toBe(2);
+  await act(async () => navigate("/clientes"));
+  await pass(1);
+  expect(day()).toBe(2);
+  await act(async () => navigate("/ventas/nueva"));
+
+  const question = document.createElement("dialog");
+  question.open = true;
+  const uses = [
+    [() => typeInto(field("Producto"), "tala"), () => typeInto(field("Producto"), "")],
+    [() => (unsaved = true), () => (unsaved = false)],
+    [() => document.body.append(question), () => question.remove()],
+  ] as const;
+  for (const [begin, end] of uses) {
+    const before = day();
+    await begin();
+    await pass(1);
+    expect(day()).toBe(before);
+    await end();
+    await pass(0);
+    expect(day()).toBe(before + 1);
+  }
+
+  await act(async () => void vi.advanceTimersByTime(15 * 60_000));
+  await pass(1);
+  expect(day()).toBe(6);
+  await type("[type=password]", "secreta");
+  await click("Entrar");
+  expect(day()).toBe(7);
+});
+
 test("a business that doesn't open leaves the way to the others and to its recovery key", async () => {
   answers.launch_company = () => "b";
   answers.open_company = () => {
@@ -207,6 +268,7 @@ test.each<[Right, Command, unknown, object]>([
   ["dinero.registrar", "save_recurring", Recurring, { Descripción: "Arriendo", Monto: "9000" }],
   ["ventas.crear", "save_shipment", Shipments, { Nombre: "Ana" }],
   ["productos.editar", "save_promotion", Promotions, { Nombre: "Verano", Descuento: "10" }],
+  ["productos.editar", "add_product", Products, { Nombre: "Clavo" }],
 ])("whose right %s was taken away finds what he typed, and why it is refused: %s", async (right, save, Page, typed) => {
   answers.open_company = ({ uid }) => session(uid, { ...rosa, permissions: [right] });
   answers.session_info = () => session("a", rosa);
@@ -214,7 +276,8 @@ test.each<[Right, Command, unknown, object]>([
   answers.expense_categories = () => [{ id: 1, name: "Otros" }] as never;
   for (const list of ["recurring", "promotions", "list_expenses", "expense_sums", "shipments"] as const)
     answers[list] = () => [];
-  answers.count_shipments = () => 0;
+  answers.search_products = answers.product_categories = () => [];
+  answers.count_shipments = answers.count_products = () => 0;
   location.hash = "/inicio?nuevo=1&nueva=1";
   await draw(
     <AreasProvider value={[{ pages: { "/inicio": Page as never } }]}>
