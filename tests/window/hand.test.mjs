@@ -368,16 +368,14 @@ async function linesAtRest() {
     if (globalThis.asked > 0) calm = 0;
   }
   const quantities = document.querySelectorAll("[aria-label^='Cantidad de '], [aria-label^='Inventario de ']");
-  return [...quantities].map(field => ({
-    name: field.ariaLabel.replace(/^\w+ de /, ""),
-    quantity: Number(field.value),
-    cost: Number(
-      field
-        .closest("tr")
-        ?.querySelector("[data-kind=money] input")
-        ?.value.replace(/,.*|\D/g, ""),
-    ),
-  }));
+  return [...quantities].map(field => {
+    const cost = field.closest("tr")?.querySelector("[data-kind=money] input")?.value;
+    return {
+      name: field.ariaLabel.replace(/^\w+ de /, ""),
+      quantity: Number(field.value),
+      cost: Number(cost?.replace(/,.*|\D/g, "")),
+    };
+  });
 }
 
 // HAND_SECONDS=600 ./test hand goes on for ten minutes.
