@@ -382,11 +382,10 @@ async function linesAtRest() {
 test("names, codes and numbers that are typed ahead, in any order, stand in every kind of document", async t => {
   const { window, customer, supplier } = await openShop({
     async fill(call, { hammer, drill }) {
-      const service = await call("add_product", { input: { name: "Afilado", kind: "servicio", price_minor: 5000 } });
-      for (const product of [hammer, drill, service]) {
-        const { code: sku } = [...GOODS, SERVICE].find(({ name }) => name === product.name);
-        await call("update_product", { uid: product.uid, patch: { ...product, sku } });
-      }
+      for (const [at, product] of [hammer, drill].entries())
+        await call("update_product", { uid: product.uid, patch: { ...product, sku: GOODS[at].code } });
+      const { name, code: sku } = SERVICE;
+      await call("add_product", { input: { name, sku, kind: "servicio", price_minor: 5000 } });
     },
   });
   t.after(() => window.close());

@@ -1,5 +1,5 @@
 import { readCodes } from "./barcode-reader";
-import { followFocus, swallow } from "./strokes";
+import { keepStrokes, swallow } from "./strokes";
 
 // A hurried hand holds a key too long and clicks twice.
 
@@ -12,7 +12,7 @@ export function steadyHand() {
   addEventListener("keydown", event => event.repeat && commands(event) && swallow(event), true);
   readCodes();
   addEventListener("keydown", event => stutters(event) && swallow(event), true);
-  followFocus();
+  keepStrokes();
 
   let first: Element | null = null;
   const second = (event: MouseEvent) => {

@@ -7,6 +7,7 @@ import type { Right } from "../base/api";
 import { PrefsProvider, withDefaults } from "../core/prefs";
 import { type Session, SessionProvider } from "../core/session";
 import { LeaveQuestion } from "./forms";
+import { keepStrokes } from "./strokes";
 import { ToastProvider } from "./toasts";
 
 // What jsdom lacks; the real window's tests see the real things.
@@ -24,6 +25,8 @@ Object.assign(HTMLDialogElement.prototype, {
   },
   close() {},
 });
+
+keepStrokes();
 
 let root: Root | undefined;
 afterEach(() => {
