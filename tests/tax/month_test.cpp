@@ -35,7 +35,7 @@ TEST(F29, ASaleEntersInTheMonthOfItsDocumentAndTheRestIsTold) {
                 ElementsAre(StartsWith("aviso 1 venta(s) del mes por $8.330 siguen sin documentar"),
                             StartsWith("aviso 1 venta(s) del mes por $4.760 tienen solo guía de despacho"),
                             "aviso 1 venta(s) documentada(s) se anularon:"
-                            " si emitiste la factura o boleta, agrégala a mano en este mes,"
+                            " si emitiste la factura o boleta, agrégala a mano en este mes con su folio,"
                             " y su nota de crédito en el mes de la nota.",
                             StartsWith("aviso 1 venta(s) del mes con IVA por $9.520"), own_data));
     EXPECT_THAT(documents(shop.f29("2025-02")), ElementsAre("orvane venta 33 570 VEN-000003"));
@@ -47,17 +47,14 @@ TEST(F29, ASaleEntersInTheMonthOfItsDocumentAndTheRestIsTold) {
     EXPECT_THAT(checks(shop.f29()), Contains(HasSubstr("1 venta(s) documentada(s) se anularon")));
 
     // Whoever follows the advice is not asked again, and in a declared month for nothing that would be refused.
-    shop.annul(shop.document(shop.sell(9000), "Boleta", "", "15"));
-    auto add = [&](int type, string_view folio, int64_t net) {
-        shop.call("add_tax_document",
-                  shop.march(fmt::format(R"("input":{{"direction":"venta","sii_type":{},"folio":{},"net_minor":{},)"
-                                         R"("tax_minor":{}}})",
-                                         type, folio, net, net * 19 / 100)));
-        return checks(shop.f29());
+    for (auto folio : {"14", "15"}) shop.annul(shop.document(shop.sell(9000), "Boleta", "", folio));
+    auto add = [&](string_view folio) {
+        string boleta = fmt::format(
+            R"("input":{{"direction":"venta","sii_type":39,"folio":"{}","net_minor":9000,"tax_minor":1710}})", folio);
+        return checks(shop.call("add_tax_document", shop.march(boleta)));
     };
-    EXPECT_THAT(add(33, "null", 6500), Contains(HasSubstr("1 venta(s) documentada(s) se anularon")));
-    EXPECT_THAT(add(39, R"("15")", 9000), Not(Contains(HasSubstr("se anularon"))));
-    shop.annul(shop.document(shop.sell(4000), "Boleta", "", "16"));
+    EXPECT_THAT(add("14"), Contains(HasSubstr("2 venta(s) documentada(s) se anularon")));
+    EXPECT_THAT(add("Nº 15"), Contains(HasSubstr("1 venta(s) documentada(s) se anularon")));
     stop_clock(*parse_time("2025-04-01T15:00:00Z"));
     shop.call("mark_f29_declared", shop.march(R"("declared77":0,"declared91":0)"));
     EXPECT_THAT(checks(shop.f29()), Contains(HasSubstr("revisa que esté en lo que declaraste")));

@@ -209,8 +209,8 @@ struct PayslipCalculation {
         string advice = "Hay que revisar que sea lo de esos días.";
         if (worker.health.plan_uf_e4 && due > 0)
             advice = format(
-                "Antes de emitir hay que poner {} en pesos como plan en su ficha, y después volver a su plan en UF.",
-                format_pesos(due));
+                "Antes de emitir hay que poner {} en pesos como plan en su ficha, y después volver a su plan de {}.",
+                format_pesos(due), uf_text(*worker.health.plan_uf_e4));
         result.aviso(
             format("Con licencia médica, el plan de Isapre se debe solo por los días trabajados,"
                    " y aquí se descuentan {}. {}",

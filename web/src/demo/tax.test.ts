@@ -72,7 +72,7 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("save_tax_profile", { profile: { regime: "14d3", ppm_rate_ppm: 1250, due_day: 20 } });
     const note = { direction: "venta", sii_type: 61, net_minor: -1000, tax_minor: -190 };
     await refused(call("add_tax_document", { period, input: note }));
-    const ofVoided = { direction: "venta", sii_type: 33, net_minor: 999_999, tax_minor: 190_000 };
+    const ofVoided = { direction: "venta", sii_type: 33, folio: "501", net_minor: 999_999, tax_minor: 190_000 };
     const { docs: sold, checks } = await call("add_tax_document", { period, input: ofVoided });
     expect(checks.some(check => check.text.includes("se anularon"))).toBe(false);
     await call("delete_tax_document", { id: sold[0]!.id! });
