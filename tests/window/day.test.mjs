@@ -106,13 +106,15 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented, close
   await window.press("Enter");
   await window.shows("Abono de $20.000 registrado.");
   await amounts(window, "Montos", { ...price, Pagado: "$20.000", Saldo: "$24.958", Vence: "31-12-2099" });
-  const paper = await printToFile(window, home, "VEN-000001");
-  for (const said of ["Cliente: Ana Rojas", "RUT: 12.345.678-5", "Pagado$20.000", "Saldo por pagar$24.958"])
-    assert.ok(paper.includes(said), paper);
+  assert.match(
+    await printToFile(window, home, "VEN-000001"),
+    /Cliente: Ana Rojas.*RUT: 12\.345\.678-5.*TOTAL\$44\.958Pagado\$20\.000Saldo por pagar\$24\.958/,
+  );
   await window.click("Registrar pago"); // the rest stands there already
   await window.press("Enter");
   await window.shows("Pago registrado: la venta quedó pagada.");
   await amounts(window, "Montos", { ...price, Pagado: "$44.958", Saldo: "$0" });
+  assert.match(await printToFile(window, home, "VEN-000001"), /TOTAL\$44\.958Pagado\$44\.958Saldo por pagar\$0/);
   await window.click("Marcar como documentada");
   await window.type("Número o folio externo", "563");
   await window.press("Enter");
@@ -133,6 +135,7 @@ test("a shop's day: quoted, sold on credit, paid in two parts, documented, close
     Pagado: "$31.980",
     Saldo: "$0",
   });
+  assert.doesNotMatch(await printToFile(window, home, "VEN-000002"), /Pagado|Saldo/);
   await window.click("Dinero");
   await window.click("Cuentas");
   await window.shows("Total en cuentas activas: $76.938"); // 44.958 + 31.980

@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, mkdirSync, readFileSync } from "node:fs";
+import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { press } from "./desktop.mjs";
 import { PROGRAM } from "./window.mjs";
@@ -20,5 +20,6 @@ export async function printToFile(window, home, name) {
   const pictures = join(dirname(PROGRAM), "screenshots");
   mkdirSync(pictures, { recursive: true });
   copyFileSync(file, join(pictures, `${name}.pdf`));
+  rmSync(file); // or the dialog would ask before it writes the next one
   return window.run(() => globalThis.printed);
 }

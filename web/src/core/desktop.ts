@@ -70,7 +70,11 @@ export const desktop: Backend = {
     return place;
   },
   pickFile,
-  print: name => ask({ shell: "print", args: { name } }),
+  print(name) {
+    const { title } = document;
+    document.title = name; // which the PDF takes over
+    return ask<void>({ shell: "print", args: { name } }).finally(() => (document.title = title));
+  },
   copy: text => navigator.clipboard.writeText(text),
   stored: () => ask({ shell: "prefs" }),
   store: change => ask({ shell: "save_prefs", args: change }),

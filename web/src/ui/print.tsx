@@ -180,7 +180,7 @@ const PrintTotals = ({ totals, paid = 0, taxLabel }: Pick<PrintLinesProps, "tota
     )}
     <dt className="sum">TOTAL</dt>
     <dd className="sum">{formatMoney(totals.total_minor)}</dd>
-    {paid > 0 && paid < totals.total_minor && (
+    {paid > 0 && (
       <>
         <dt>Pagado</dt>
         <dd>{formatMoney(paid)}</dd>
