@@ -1,10 +1,12 @@
 // @vitest-environment jsdom
 import { act } from "react";
 import { expect, test } from "vitest";
+import { plain as month } from "../../../../tests/cases/payslip.json";
 import { plain } from "../../../../tests/cases/severance.json";
 import snapshot from "../../../../tests/cases/snapshot_2025.json";
 import type {
   BusinessProfile,
+  IndicatorsView,
   PayrollParams,
   PayslipView,
   SeveranceForm,
@@ -14,6 +16,7 @@ import type {
 import { fakeBackend } from "../../core/fake";
 import { button, click, draw, field, labelled, type } from "../../ui/testing";
 import { TaxCard } from "./indicator-tables";
+import { IndicatorsTab } from "./indicators";
 import { PayslipPaper, SeverancePaper } from "./papers";
 import PayslipPage from "./payslip-page";
 import { newPerson, PersonForm } from "./person-form";
@@ -138,6 +141,24 @@ test("a factor of the tax table is typed as the authority prints it", async () =
     await type(factor, text);
     expect([factor.validationMessage, seen.at(-1)!.tax_brackets[0]!.factor_ppm], text).toEqual([complaint, ppm]);
   }
+});
+
+test("a tax table is not saved with half a bracket", async () => {
+  const indicators = { params: month.params, afp: [], severance: { holidays: [] } };
+  const saved = { period: "2025-03", indicators } as unknown as IndicatorsView;
+  const fake = fakeBackend({ payroll_indicators: () => saved, save_payroll_indicators: () => saved });
+  await draw(<IndicatorsTab period="2025-03" />, ["remuneraciones.editar"]);
+  for (const column of ["Factor", "Cantidad a rebajar (UTM)"]) {
+    const cell = field(`${column}, tramo 3`);
+    const whole = cell.value;
+    await type(cell, "");
+    await click("Guardar indicadores");
+    expect(document.body.textContent).toContain("Ingresa el factor y la cantidad a rebajar del tramo 3");
+    await type(cell, whole);
+  }
+  expect(fake.calls.map(([name]) => name)).toEqual(["payroll_indicators"]);
+  await click("Guardar indicadores");
+  expect(fake.calls.at(-1)![0]).toBe("save_payroll_indicators");
 });
 
 test("an Isapre plan is saved in the chosen unit alone", async () => {
