@@ -7,6 +7,7 @@ import { fakeBackend } from "../../core/fake";
 import { click, draw, field, labelled, press, settle, type } from "../../ui/testing";
 import { CostForm } from "./cost-form";
 import { CostsCard } from "./costs";
+import { CloseDialog, ReceiveDialog } from "./dialogs";
 import ImportEditorPage from "./editor";
 
 const choose = (label: string, value: string) =>
@@ -99,4 +100,23 @@ test("whoever registers payments pays what an import cost, also without the righ
   await click("Pagar");
   await click("Registrar pago");
   expect(calls.at(-1)).toMatchObject(["pay_import_cost", { uid: "i1", costId: 7, amountMinor: 900 }]);
+});
+
+test.each([
+  ["received", ReceiveDialog],
+  ["closed", CloseDialog],
+])("an import that is %s names the costs and the credit that it lacks", async (_, Dialog) => {
+  const folder = {
+    items: [] as ImportLine[],
+    costs: [{ kind: "seguro", status: "vigente", is_estimate: true }],
+    incoterm_info: { content: { agregar: ["flete", "seguro"] } },
+    calc: { vat_clp: 19_000 },
+  } as unknown as ImportDetail;
+  const missing = async (vat_recoverable: boolean) => {
+    await draw(<Dialog folder={{ ...folder, vat_recoverable }} onChange={() => {}} onClose={() => {}} />);
+    return [...document.querySelectorAll("li")].map(item => item.textContent);
+  };
+  const costs = ["El monto real de seguro", "Flete internacional"];
+  expect(await missing(true)).toEqual([...costs, "IVA de importación: sin él, el F29 no lo toma como crédito"]);
+  expect(await missing(false)).toEqual(costs);
 });
