@@ -241,7 +241,9 @@ const PaymentsCard = ({ payments }: SaleDetail) => (
       <Row key={payment.number}>
         <span className="mono">{payment.number}</span>
         <span className="muted">{formatDate(payment.date)}</span>
-        <span className="grow">{payment.method}</span>
+        <span className="grow">
+          {payment.method} · {payment.account}
+        </span>
         <strong>{formatMoney(payment.amount_minor)}</strong>
       </Row>
     ))}
