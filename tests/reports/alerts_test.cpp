@@ -103,6 +103,9 @@ TEST(Alerts, StockThatRunsOutOrStandsStill) {
     EXPECT_EQ(shop.alert("bajo_minimo"),
               (Lines{"media|3 productos están por agotarse|3|-", "Quedan en o bajo el stock mínimo que definiste.",
                      "nunca|quedan 2 · mín. 3", "quieto|quedan 3 · mín. 3", "vivo|quedan 3 · mín. 3"}));
+    EXPECT_THAT(each(shop.call("alerts"), {"kind", "href"}), testing::Contains("bajo_minimo|/productos?filtro=bajo"));
+    EXPECT_THAT(each(shop.call("search_products", R"({"query":"","filter":{"view":"bajo"}})"), {"name"}),
+                testing::IsSupersetOf({"nunca", "quieto", "vivo"}));
     EXPECT_EQ(shop.alert("detenidos"),
               (Lines{"info|2 productos llevan más de 90 días sin venderse|2|10300",
                      "Tienes $10.300 invertido en ese stock detenido. Considera una promoción o liquidarlo.",
