@@ -17,6 +17,7 @@ import { linkPath } from "../core/paths";
 import { Link, navigate } from "../core/router";
 import { useSession } from "../core/session";
 import { anyUnsaved, useUnsaved } from "../core/unsaved";
+import { EditorPage } from "../ui";
 import { click, draw, field, labelled, press, type as typeInto } from "../ui/testing";
 import { StartFlow } from "./start";
 
@@ -170,17 +171,24 @@ test("home and a new document start afresh with a new day, but never under whoev
   answers.open_company = ({ uid }) => session(uid, rosa);
   answers.logout = () => session("a", null);
   let unsaved = false;
+  let refuse!: (error: Error) => void;
+  const save = () =>
+    new Promise((_, reject) => {
+      refuse = reject;
+    });
   const Page = () => {
     const [day] = useState(todayIso);
     useUnsaved(() => unsaved);
     return (
-      <label>
-        {day.slice(8)}
+      <>
+        <EditorPage title={day.slice(8)} action="Guardar" onSave={save}>
+          {null}
+        </EditorPage>
         <input aria-label="Producto" />
-      </label>
+      </>
     );
   };
-  const day = () => Number(document.querySelector(".frame-page")!.textContent);
+  const day = () => Number(document.querySelector(".frame-page h1")!.textContent);
   const pass = (days: number) =>
     act(async () => {
       vi.setSystemTime(Date.now() + days * 86_400_000);
@@ -206,6 +214,7 @@ test("home and a new document start afresh with a new day, but never under whoev
     [() => typeInto(field("Producto"), "tala"), () => typeInto(field("Producto"), "")],
     [() => (unsaved = true), () => (unsaved = false)],
     [() => document.body.append(question), () => question.remove()],
+    [() => click("Guardar"), () => act(async () => refuse(new Error("No queda espacio en el disco")))],
   ] as const;
   for (const [begin, end] of uses) {
     const before = day();
@@ -219,10 +228,10 @@ test("home and a new document start afresh with a new day, but never under whoev
 
   await act(async () => void vi.advanceTimersByTime(15 * 60_000));
   await pass(1);
-  expect(day()).toBe(6);
+  expect(day()).toBe(7);
   await type("[type=password]", "secreta");
   await click("Entrar");
-  expect(day()).toBe(7);
+  expect(day()).toBe(8);
 });
 
 test("a business that doesn't open leaves the way to the others and to its recovery key", async () => {
