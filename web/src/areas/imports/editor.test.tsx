@@ -116,7 +116,7 @@ test.each([
     await draw(<Dialog folder={{ ...folder, vat_recoverable }} onChange={() => {}} onClose={() => {}} />);
     return [...document.querySelectorAll("li")].map(item => item.textContent);
   };
-  const costs = ["El monto real de seguro", "Flete internacional"];
+  const costs = ["Montos reales: Seguro", "Flete internacional"];
   expect(await missing(true)).toEqual([...costs, "IVA de importación: sin él, el F29 no lo toma como crédito"]);
   expect(await missing(false)).toEqual(costs);
 });
