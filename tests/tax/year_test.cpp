@@ -52,25 +52,17 @@ TEST(F22, CountsWhatWasCollectedAndPaidInTheYearWithoutItsVat) {
 }
 
 TEST(F22, AFirstYearSaysWhatMayHaveBeenBeforeItOnceItIsOver) {
-    struct Case {
-        int year;
-        string first_sale, typed;
-        bool told;
-    };
-    for (auto& [year, first_sale, typed, told] : vector<Case>{{2024, "2024-02-10", "", true},
-                                                              {2024, "2024-01-10", "", false},
-                                                              {2024, "2024-02-10", R"("01":0)", false},
-                                                              {2024, "2023-12-10", "", false},
-                                                              {2025, "2025-02-10", "", false}}) {
+    for (auto& [year, first_sale, told] : vector<std::tuple<int, string, bool>>{{2024, "2024-02-10", true},
+                                                                                {2024, "2024-01-10", false},
+                                                                                {2024, "2023-12-10", false},
+                                                                                {2025, "2025-02-10", false}}) {
         Taxpayer shop;
         shop.sell(1'000, first_sale);
-        auto view = shop.call("save_f22_inputs",
-                              fmt::format(R"({{"year":{},"inputs":{{"ppm_overrides":{{{}}}}}}})", year, typed));
-        EXPECT_EQ(std::ranges::count(checks(view),
+        EXPECT_EQ(std::ranges::count(checks(shop.f22(year)),
                                      "aviso Lo anotado empieza en febrero 2024. Si el negocio ya funcionaba antes,"
-                                     " faltan lo cobrado, lo pagado y los PPM de esos meses."),
+                                     " revisa que estén también lo cobrado, lo pagado y los PPM de esos meses."),
                   told)
-            << year << " " << first_sale << " " << typed;
+            << year << " " << first_sale;
     }
 }
 

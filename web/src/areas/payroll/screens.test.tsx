@@ -148,12 +148,13 @@ test("a tax table is not saved with half a bracket", async () => {
   const saved = { period: "2025-03", indicators } as unknown as IndicatorsView;
   const fake = fakeBackend({ payroll_indicators: () => saved, save_payroll_indicators: () => saved });
   await draw(<IndicatorsTab period="2025-03" />, ["remuneraciones.editar"]);
-  for (const column of ["Factor", "Cantidad a rebajar (UTM)"]) {
-    const cell = field(`${column}, tramo 3`);
+  for (const label of ["Factor, tramo 3", "Cantidad a rebajar (UTM), tramo 3"]) {
+    const cell = field(label);
     const whole = cell.value;
     await type(cell, "");
     await click("Guardar indicadores");
-    expect(document.body.textContent).toContain("Ingresa el factor y la cantidad a rebajar del tramo 3");
+    expect(document.body.textContent).toContain(`Ingresa «${label}»`);
+    expect(document.activeElement).toBe(cell);
     await type(cell, whole);
   }
   expect(fake.calls.map(([name]) => name)).toEqual(["payroll_indicators"]);
