@@ -92,7 +92,7 @@ struct TypeOf<T> {
 };
 
 template <Record T>
-requires requires { T::kind_with_members; }
+    requires requires { T::kind_with_members; }
 struct TypeOf<T> {
     static const Type& get() {
         static const Type type{[](const json::value& from, void* into) {

@@ -68,8 +68,7 @@ void run(Bench& bench, int megabytes) {
 }
 
 const Section backup("backup", [](Bench& bench) { run(bench, 200); });
-const Section full_backup(
-    "backup-2gb", [](Bench& bench) { run(bench, 2048); }, true);
+const Section full_backup("backup-2gb", [](Bench& bench) { run(bench, 2048); }, true);
 
 }  // namespace
 }  // namespace orvane
