@@ -61,6 +61,7 @@ export function EtaDialog(props: DialogProps) {
       onClose={props.onClose}
     >
       <DateField
+        ahead
         label="Nueva fecha estimada de llegada"
         hint={
           days !== 0 && `${signed(days)} ${Math.abs(days) === 1 ? "día" : "días"} respecto de ${formatDate(before)}`

@@ -248,6 +248,7 @@ function Logistics({ form, set, incoterms, stored }: PartProps) {
         {...field(form, set, "destination_port")}
       />
       <DateField
+        ahead
         label="Llegada estimada (ETA)"
         hint={stored?.eta && !form.eta && `Sin otra fecha, sigue siendo el ${formatDate(stored.eta)}.`}
         {...field(form, set, "eta")}

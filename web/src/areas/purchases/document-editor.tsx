@@ -171,6 +171,7 @@ function Head({ order, form, set }: HeadProps) {
             <DateField label="Fecha del documento" {...field(form, set, "date")} />
             <DateField
               label="Vence"
+              ahead
               value={due ?? (date && addDays(date, terms))}
               onChange={due => set({ due })}
               hint={terms > 0 && `Plazo del proveedor: ${formatDays(terms)}`}

@@ -95,6 +95,7 @@ export function EffectSaleDialog({ sale, onDone, onClose }: SaleDialogProps) {
       {onCredit ? (
         <DateField
           label="Fecha en que te pagará"
+          ahead
           min={sale.issue_date}
           hint="Aparecerá en “Dinero que te deben” y en el calendario de cobros."
           value={dueDate}

@@ -262,6 +262,7 @@ function Head({ quote, draft, change, onChoose }: PartProps & { quote: boolean; 
           {quote && (
             <DateField
               label="Válida hasta"
+              ahead
               value={validUntil(draft)}
               onChange={valid_until => change({ valid_until })}
             />

@@ -109,6 +109,7 @@ function CreditTerms({ terms, onChange, issueDate, customerUid, total }: Payment
         />
         <DateField
           label="Vence el"
+          ahead
           min={from}
           hint={`${formatDays(terms.credit_days ?? 30)} desde el ${formatDate(from)}`}
           value={terms.due_date ?? addDays(from, terms.credit_days ?? 30)}
