@@ -115,7 +115,9 @@ test("a month is drafted from own records and from a register, declared, and car
     await call("save_tax_profile", { profile: { regime: "14d3", ppm_rate_ppm: 2500, utm_decimals: 2, due_day: 12 } });
     await call("f29", { period });
     await call("f29", { period: "2026-02" });
+    expect((await call("f29", { period: "2026-03" })).remnant_waits_in).toBe("2026-02");
     await call("save_f29_inputs", { period: "2026-02", inputs: { utm_prev: 70_000, utm_cur: 71_000 } });
+    expect((await call("f29", { period: "2026-03" })).remnant_waits_in).toBe("2026-02");
     const again = await takeAgain("33;2-7;12;28/12/2025;9000000;1710000", true);
     await call("set_tax_document_kind", { id: again, kind: "sin_derecho" });
     await call("mark_f29_declared", { period: "2026-02", declared77: 0, declared91: 0 });
