@@ -121,7 +121,7 @@ const DrawnCases severances("severance", 300, [](Draw& draw) {
     };
     if (parse_date(end))
         for (int64_t left = draw.between(0, 4); left > 0; --left)
-            input.rules.holidays.push_back(add_days(end, draw.between(0, 30)));
+            input.rules.holidays.push_back(add_days(end, draw.between(draw.one_of({0, -100}), 30)));
     return drawn(input, calculate_severance(input));
 });
 
