@@ -2,7 +2,7 @@
 
 import { act } from "react";
 import { expect, test, vi } from "vitest";
-import type { F29View, Right } from "../../base/api";
+import type { F29DocView, F29View, Right } from "../../base/api";
 import { backend } from "../../core/backend";
 import { fakeBackend } from "../../core/fake";
 import { steadyHand } from "../../ui/hand";
@@ -257,4 +257,31 @@ test("the register of purchases is not taken for that of sales", async () => {
   vi.spyOn(backend, "pickFile").mockResolvedValue({ name: "r.csv", arrayBuffer } as never);
   await click("Importar registro de ventas");
   expect(document.body.textContent).toContain("No se pudo leer el archivo");
+});
+
+test("a file that takes the place of another names the purchases whose credit is the file's again", async () => {
+  const purchase = (folio: string, kind: "giro" | "sin_derecho", sii_type = 33) =>
+    ({ origin: "rcv", id: 1, direction: "compra", counterpart: "Imprenta", folio, kind, sii_type }) as F29DocView;
+  const [own] = month("").sources;
+  const sources = [{ ...own!, direction: "compra" as const, source: "rcv" as const }];
+  const chosen = month("2025-03", { sources, docs: [purchase("7", "sin_derecho"), purchase("8", "sin_derecho")] });
+  const inFile = month("2025-03", { sources, docs: [purchase("7", "giro", 61), purchase("8", "giro")] });
+  const { handlers } = fakeBackend({
+    f29: () => month("2025-03", { sources: [{ ...own!, direction: "compra" }] }),
+    import_rcv: () => ({ rows: 2, skipped: [], other_period: 0, view: inFile }),
+  });
+  vi.spyOn(backend, "pickFile").mockResolvedValue({
+    name: "r.csv",
+    arrayBuffer: async () => new Uint8Array(),
+  } as never);
+  const told = () => [...document.querySelectorAll(".toast")].map(toast => toast.textContent);
+  const imported = "Registro de compras: 2 documento(s) importado(s).";
+
+  await open("periodo=2025-03");
+  await click("Importar registro de compras");
+  expect(told()).toEqual([imported]);
+  handlers.f29 = () => chosen;
+  await open("periodo=2025-02");
+  await click("Reemplazar archivo");
+  expect(told()).toEqual([imported, "Revisa el crédito de Imprenta (folio 8): ahora es el que dice el archivo."]);
 });
