@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
 import documents from "../../../../tests/cases/random_documents.json";
 import { documentTotals, lineAmounts } from "../../base";
-import type { SaleTerms } from "../../base/api";
+import type { SaleDetail, SaleTerms } from "../../base/api";
+import { fakeBackend } from "../../core/fake";
 import { creditWarningText } from "./credit";
+import { openDraft } from "./draft";
 import { paymentTermsText, paymentText } from "./texts";
 
 type Documents = [number | null, [number, number, number, boolean, number][], number[]][];
@@ -30,6 +32,13 @@ test("a sale on credit warns of what speaks against it", () => {
     "Ojo: tiene $5.000 vencidos. Puedes seguir; es tu decisión.",
   );
   expect(creditWarningText({ ...credit, enabled: false }, 1)).toMatch(/no tiene crédito habilitado/);
+});
+
+test("a draft is not opened without its customer, whom saving would take off it", async () => {
+  const draft = { customer_uid: "ana", lines: [] as unknown } as SaleDetail;
+  const customer = () => Promise.reject(new Error("No tienes permiso"));
+  fakeBackend({ sale: () => draft, customer, promotions: () => [] });
+  await expect(openDraft(false, "v1", {})).rejects.toThrow("No tienes permiso");
 });
 
 test("payment terms in one line", () => {
