@@ -22,7 +22,8 @@ TEST(Searches, EveryListIgnoresCaseAccentsAndZeros) {
     string sale = make("save_sale", {{"doc_type", "VEN"}, {"customer_uid", customer}});
     make("save_quote", {{"customer_uid", customer}});
     make("save_purchase_order", {{"supplier_uid", supplier}});
-    make("register_purchase", {{"supplier_uid", supplier}, {"receive_stock", false}});
+    make("register_purchase",
+         {{"supplier_uid", supplier}, {"receive_stock", false}, {"doc_kind", "Factura"}, {"doc_number", "8841"}});
     path file = business.temporary.folder / "Muñoz.txt";
     std::ofstream(file) << "hola";
     business.call("add_attachment", fmt::format(R"({{"path":"{}"}})", file.string()));
@@ -42,11 +43,14 @@ TEST(Searches, EveryListIgnoresCaseAccentsAndZeros) {
         for (auto query : {"%", "m_noz"}) EXPECT_EQ(hits(list, query), 0u) << list << " " << query;
         EXPECT_EQ(business.refused(list, search(string(60'000, 'a'))), "La búsqueda no puede superar 300 caracteres");
     }
+    EXPECT_EQ(hits("list_purchases", "factura 8841"), 1u);  // as the list shows it
     EXPECT_EQ(at(business.call("global_search", search("VEN-12")), "/0/uid"), sale);
     for (auto query : {"VEN-000012", "VENTA.crear"}) {
         EXPECT_EQ(hits("audit_log", query), 1u) << query;
         EXPECT_EQ(at(business.call("audit_log", search(query)), "/0/entity_id"), sale);
     }
+    auto called = business.call("audit_log", R"({"query":"Creó una venta","actions":["venta.crear"]})");
+    EXPECT_EQ(called, business.call("audit_log", search("venta.crear")));
 }
 
 TEST(Searches, AnEqualCodeComesFirst) {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { ACTION_LABELS } from "./actions";
+import { ACTION_LABELS, actionsCalled } from "./actions";
 
 test("the activity log has words for every action that the back end records", () => {
   const sources = import.meta.glob<string>("../../../../src/areas/**/*.cpp", {
@@ -12,4 +12,9 @@ test("the activity log has words for every action that the back end records", ()
     .flatMap(([, first]) => [...first!.matchAll(/"(\w+\.[\w.]+)"/g)].map(([, action]) => action!));
   expect(actions).toContain("inventario.ajuste");
   expect(actions.filter(action => !ACTION_LABELS[action])).toEqual([]);
+});
+
+test("and finds an action as it reads", () => {
+  expect(actionsCalled(" anulo una VENTA")).toEqual(["venta.anular"]);
+  expect(actionsCalled("VEN-000012")).toEqual([]);
 });

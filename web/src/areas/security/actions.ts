@@ -1,3 +1,5 @@
+import { normalizeText } from "../../base";
+
 /** What the activity log calls an action; any other shows its code. */
 export const ACTION_LABELS: Record<string, string> = {
   "empresa.crear": "Creó el negocio",
@@ -121,3 +123,10 @@ export const ACTION_LABELS: Record<string, string> = {
   "alertas.config": "Cambió las reglas de alertas",
   "reporte.exportar": "Exportó un reporte",
 };
+
+/** The list shows what an action is called, so that is what people type. */
+export function actionsCalled(text: string): string[] {
+  const words = normalizeText(text).split(" ");
+  const called = (label: string) => words.every(word => normalizeText(label).includes(word));
+  return Object.keys(ACTION_LABELS).filter(action => called(ACTION_LABELS[action]!));
+}
