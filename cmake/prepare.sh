@@ -36,7 +36,7 @@ install() {
     $root env DEBIAN_FRONTEND=noninteractive apt-get -q -y -o DPkg::Lock::Timeout=300 install --no-install-recommends $missing
 }
 
-# configure FOLDER [OPTION…]: makes it ready for ninja, afresh if the checkout was copied or moved since
+# configure FOLDER [OPTION…]: makes it ready for ninja, afresh if since then the checkout was moved or Debian upgraded
 configure() {
     if [ "$(id -u)" = 0 ] && ! [ -O . ]; then
         echo "All packages are installed. This folder belongs to $(stat -c %U .): now run $0 as that user, without sudo."
@@ -45,6 +45,7 @@ configure() {
     folder=$1
     shift
     checkout=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null) || true
-    [ "$checkout" -ef . ] || rm -f "$folder/build.ninja"
+    upgraded=$(find -L /etc/os-release -cnewer "$folder/build.ninja" 2>/dev/null) || true
+    [ "$checkout" -ef . ] && [ ! "$upgraded" ] || rm -f "$folder/build.ninja"
     [ -f "$folder/build.ninja" ] || cmake --fresh -G Ninja -B "$folder" "$@"
 }

@@ -13,6 +13,7 @@ import {
   statSync,
   symlinkSync,
   truncateSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
@@ -59,7 +60,7 @@ test("without a network the first build says what it lacks", () => {
   assert.match(said, /first build\s+needs\s+a\s+network/);
 });
 
-test("a copied or moved checkout builds its own program, and a link to it changes nothing", () => {
+test("a copied or moved checkout builds its own program, also one of an older Debian, and a link changes nothing", () => {
   cpSync(join(project, "build/sqlcipher"), join(checkout, "build/sqlcipher"), { recursive: true });
   assert.match(run(checkout).said, /built in .*\/orvane erp \(1\) 100%\./);
   assert.match(readFileSync(menuEntry, "utf8"), /^Exec=".*\/orvane erp \(1\) 100%%\/build\/orvane-erp"$/m);
@@ -73,6 +74,8 @@ test("a copied or moved checkout builds its own program, and a link to it change
   const { said } = run(join(folder, "link"));
   assert.match(said, /built in .*\/moved\./);
   assert.doesNotMatch(said, /Configuring/);
+  utimesSync(join(folder, "moved/build/build.ninja"), 0, 0); // older than this Debian
+  assert.match(run(join(folder, "moved")).said, /compiler identification/);
 });
 
 test("what a full disk left half unpacked is unpacked again", () => {
