@@ -60,7 +60,7 @@ test("without a network the first build says what it lacks", () => {
   assert.match(said, /first build\s+needs\s+a\s+network/);
 });
 
-test("a copied or moved checkout builds its own program, also one of an older Debian, and a link changes nothing", () => {
+test("after a copy, a move or an upgrade of Debian a checkout builds its own program; a link changes nothing", () => {
   cpSync(join(project, "build/sqlcipher"), join(checkout, "build/sqlcipher"), { recursive: true });
   assert.match(run(checkout).said, /built in .*\/orvane erp \(1\) 100%\./);
   assert.match(readFileSync(menuEntry, "utf8"), /^Exec=".*\/orvane erp \(1\) 100%%\/build\/orvane-erp"$/m);

@@ -207,7 +207,7 @@ void look_for_waiting_remnant(const View& view, F29View& month) {
         month.remnant_waits_in = before.period;
         month.checks.push_back({504, aviso,
                                 fmt::format("El F29 de {} sigue en borrador, con un remanente de {}:"
-                                            " pasa al mes siguiente cuando lo marques como declarado.",
+                                            " pasa al mes siguiente cuando lo completes y lo marques como declarado.",
                                             month_name(before.period), format_pesos(remnant))});
         return;
     }

@@ -186,7 +186,7 @@ function f29Of(period: string): F29View {
     if (remnant <= 0) continue;
     const text =
       `El F29 de ${formatMonth(before.period)} sigue en borrador, con un remanente de ${formatPesos(remnant)}: ` +
-      "pasa al mes siguiente cuando lo marques como declarado.";
+      "pasa al mes siguiente cuando lo completes y lo marques como declarado.";
     month.checks.push({ ...warning(text), code: 504 });
     return { ...month, remnant_waits_in: before.period };
   }

@@ -248,6 +248,7 @@ const Payment = ({ draft, change, fee }: Fields & { fee: boolean }) => (
       <DateField
         label="Vence"
         ahead
+        min={draft.date}
         hint="Aparece en Dinero que debes y en el calendario de pagos."
         value={dueOf(draft)}
         onChange={due => change({ due })}

@@ -172,6 +172,7 @@ function Head({ order, form, set }: HeadProps) {
             <DateField
               label="Vence"
               ahead
+              min={date}
               value={due ?? (date && addDays(date, terms))}
               onChange={due => set({ due })}
               hint={terms > 0 && `Plazo del proveedor: ${formatDays(terms)}`}

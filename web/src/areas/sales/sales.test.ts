@@ -39,6 +39,7 @@ test("a draft is not opened without its customer, whom saving would take off it"
   const customer = () => Promise.reject(new Error("No tienes permiso"));
   fakeBackend({ sale: () => draft, customer, promotions: () => [] });
   await expect(openDraft(false, "v1", {})).rejects.toThrow("No tienes permiso");
+  expect((await openDraft(false, undefined, { cliente: "ana" })).draft.customer).toBeNull();
 });
 
 test("payment terms in one line", () => {

@@ -16,5 +16,5 @@ test("the activity log has words for every action that the back end records", ()
 
 test("and finds an action as it reads", () => {
   expect(actionsCalled(" anulo una VENTA")).toEqual(["venta.anular"]);
-  expect(actionsCalled("VEN-000012")).toEqual([]);
+  for (const other of ["VEN-000012", "Ada"]) expect(actionsCalled(other)).toEqual([]); // not "documentada"
 });

@@ -127,6 +127,6 @@ export const ACTION_LABELS: Record<string, string> = {
 /** The list shows what an action is called, so that is what people type. */
 export function actionsCalled(text: string): string[] {
   const words = normalizeText(text).split(" ");
-  const called = (label: string) => words.every(word => normalizeText(label).includes(word));
+  const called = (label: string) => words.every(word => ` ${normalizeText(label)}`.includes(` ${word}`));
   return Object.keys(ACTION_LABELS).filter(action => called(ACTION_LABELS[action]!));
 }
