@@ -20,7 +20,7 @@ export function MonthTab({ period }: { period: string }) {
           <>
             {!data.indicators_saved && <Unconfirmed month={data} />}
             <Payslips month={data} />
-            <WhatFollows period={period} paid={data.rows.find(row => row.pay_date)?.pay_date?.slice(0, 7) ?? period} />
+            <WhatFollows month={data} />
           </>
         )
       }
@@ -136,8 +136,9 @@ function Payslips({ month }: { month: PayrollMonth }) {
   );
 }
 
-function WhatFollows({ period, paid }: { period: string; paid: string }) {
+function WhatFollows({ month: { period, rows } }: { month: PayrollMonth }) {
   const { can } = useSession();
+  const paid = rows.find(row => row.pay_date)?.pay_date?.slice(0, 7) ?? period;
   return (
     <Notice title="Qué pasa después">
       El impuesto único de cada liquidación emitida se suma al código 48 del F29 del mes de pago. Las cotizaciones se
