@@ -307,8 +307,9 @@ test("nothing leaves what is typed without a question, and a page that hangs can
   hand("search", "--onlyvisible", "--name", "^ORVANE ERP", "windowmove", "%2", 900, 0);
   await other.until(() => other.run(() => screenX === 900));
   await pointAt(other, "Clientes");
-  const drag = [950, 700, 600, 590].flatMap(x => ["sleep", 0.3, "mousemove", x, 400]);
-  hand("mousedown", 1, ...drag, "sleep", 0.3, "mouseup", 1);
+  hand("mousedown", 1, ...[950, 700, 600].flatMap(x => ["sleep", 0.3, "mousemove", x, 400]));
+  await pointAt(window, "Cantidad de Martillo");
+  hand("sleep", 0.3, "mouseup", 1);
   await other.close();
 
   await window.run(keepBusy, 1000);

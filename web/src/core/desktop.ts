@@ -41,10 +41,9 @@ addEventListener("orvane:close", event => {
   whenLeaving(() => ask({ shell: "close" }));
 });
 
-// A link from another window would open here in the page's place, without a question.
+// Nothing is dropped here: a link would open in the page's place, without a question, and a 2 dropped on a 3 make 23.
 for (const moment of ["dragenter", "dragover"] as const)
   addEventListener(moment, event => {
-    if ((event.target as Element).matches?.(":read-write")) return;
     event.preventDefault();
     event.dataTransfer!.dropEffect = "none";
   });
