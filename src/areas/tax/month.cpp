@@ -217,7 +217,7 @@ void look_for_waiting_remnant(const View& view, F29View& month) {
 
 F29View f29_view(const View& view, const string& month_text) {
     F29View month = draft_of(view, parse_period(month_text));
-    check_counted_twice(view, month);
+    if (!month.declared) check_counted_twice(view, month);
     look_for_waiting_remnant(view, month);
     return month;
 }
