@@ -217,6 +217,13 @@ async function declareAndClose(window) {
   await window.click("Cierre de meses");
   await window.click("Cerrar mes");
   await save(window, "Cerrar mes");
+
+  await window.click("Gastos");
+  await window.click("Registrar gasto");
+  await window.type("Fecha del gasto", day(12));
+  await window.shows("están cerrados: esto no entra en ellos");
+  await window.click("Cancelar");
+  await window.click("Salir sin guardar");
 }
 
 async function exportResult(window, folder) {
