@@ -5,7 +5,7 @@ import { byUid, change, finds, found, type Operations, refuse, stretchOf, tell, 
 import { saleOf, selling } from "./sales";
 import { clock, newUid, nextNumber, now, part } from "./state";
 
-type Kept = Omit<Shipment, "sale_number" | "customer_name">;
+type Kept = Omit<Shipment, "sale_number" | "sale_voided" | "customer_name">;
 
 const shipments = part(() => ({ all: [] as Kept[] }));
 
@@ -26,11 +26,15 @@ const TEXTS = [
   "delivered_on",
 ] as const;
 
-const view = (shipment: Kept): Shipment => ({
-  ...shipment,
-  sale_number: byUid(selling.sales, shipment.sale_uid)?.number ?? null,
-  customer_name: byUid(customers.all, shipment.customer_uid)?.name ?? null,
-});
+function view(shipment: Kept): Shipment {
+  const sale = byUid(selling.sales, shipment.sale_uid);
+  return {
+    ...shipment,
+    sale_number: sale?.number ?? null,
+    sale_voided: sale?.commercial_state === "anulada",
+    customer_name: byUid(customers.all, shipment.customer_uid)?.name ?? null,
+  };
+}
 
 function checked(input: ShipmentInput) {
   const status =
