@@ -87,3 +87,10 @@ export function matchEntries(entries: Entry[], text: string) {
     return words.every(word => content.includes(word));
   });
 }
+
+/** Who types a page's whole name and Enter means that page. */
+export function namedFirst(entries: Entry[], text: string) {
+  const name = normalizeText(text);
+  const isNamed = ({ group, title }: Entry) => group === "Ir a" && normalizeText(title.split(" › ").at(-1)!) === name;
+  return [...entries.filter(isNamed), ...entries.filter(entry => !isNamed(entry))];
+}

@@ -6,7 +6,7 @@ import { usePrefs } from "../core/prefs";
 import { navigate } from "../core/router";
 import { useSession } from "../core/session";
 import { closeDialog, Kbd, raiseToasts, useLoad, useMouseThatChooses } from "../ui";
-import { areaEntries, type Entry, hitEntries, matchEntries } from "./palette-entries";
+import { areaEntries, type Entry, hitEntries, matchEntries, namedFirst } from "./palette-entries";
 
 const MOST = 40;
 const keyOf = ({ group, title, words }: Entry) => group + title + words;
@@ -49,10 +49,8 @@ export function SearchPalette({ onClose }: { onClose(): void }) {
   const { data: reports } = useLoad(async () => (can("reportes.ver") ? call("report_catalog") : []), []);
   const { data: hits = [], answered } = useHits(text);
   const [eager, setEager] = useState(false); // Enter came before the answer
-  const entries = [
-    ...hitEntries(hits, navigate),
-    ...matchEntries([...areaEntries(areas, { can, term, reports: reports ?? [] }, navigate), ...prefEntries], text),
-  ].slice(0, MOST);
+  const known = [...areaEntries(areas, { can, term, reports: reports ?? [] }, navigate), ...prefEntries];
+  const entries = namedFirst([...hitEntries(hits, navigate), ...matchEntries(known, text)], text).slice(0, MOST);
   const place = entries.findIndex(entry => keyOf(entry) === marked);
   const selected = Math.max(0, place);
 

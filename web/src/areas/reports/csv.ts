@@ -1,8 +1,11 @@
 import type { ColumnKind, ReportResult } from "../../base/api";
 import { type Cell, writtenText } from "./cells";
 
-export const reportFileName = ({ id, from, to, uses_period }: ReportResult, extension: string) =>
-  `${id}_${uses_period ? `${from}_` : ""}${to}.${extension}`;
+/** A balance sheet is of one day, the last of its period. */
+export const isOfPeriod = ({ id, uses_period }: ReportResult) => uses_period && id !== "balance_general";
+
+export const reportFileName = (report: ReportResult, extension: string) =>
+  `${report.id}_${isOfPeriod(report) ? `${report.from}_` : ""}${report.to}.${extension}`;
 
 /** How many of a cell's units make one. */
 export const SCALES: Partial<Record<ColumnKind, number>> = { qty: 1000, pct: 1_000_000, ratio: 100, fx: 100 };
