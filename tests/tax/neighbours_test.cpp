@@ -71,6 +71,12 @@ TEST(TaxForms, TheVatOfAnImportsServicesIsACreditOnAnInvoice) {
         checks(shop.call("add_tax_document",
                          Taxpayer::march(R"("input":{"direction":"compra","sii_type":914,"tax_minor":190000})"))),
         Not(told));
+
+    // Without a register the agent's invoice is known here, and counts twice when it is typed in too.
+    shop.call("clear_rcv", Taxpayer::march(R"("direction":"compra")"));
+    string invoice = R"("direction":"compra","sii_type":33,"folio":"38000","tax_minor":38000)";
+    EXPECT_THAT(checks(shop.call("add_tax_document", Taxpayer::march(fmt::format(R"("input":{{{}}})", invoice)))),
+                Contains(HasSubstr("1 documento(s) cuentan dos veces: folio 38000")));
 }
 
 TEST(TaxForms, PayslipsCountWhenTheyArePaid) {
