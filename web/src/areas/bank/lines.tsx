@@ -5,7 +5,7 @@ import { call } from "../../core/backend";
 import { linkPath } from "../../core/paths";
 import { Link } from "../../core/router";
 import { Badge, Card, Row, ShowMore, useAction } from "../../ui";
-import { closedBooks } from "../business/reason-to-void";
+import { closedBooks } from "../business/closed-books";
 import { Flow } from "../money/amounts";
 import { WriteButton } from "../money/write-button";
 import { type Action, actionLabel, Classify, isSure, RECORDS_NOTHING, useMayApply } from "./classify";

@@ -15,7 +15,7 @@ import {
   useToast,
   WholeField,
 } from "../../ui";
-import { FREQUENCIES } from "./schedules";
+import { dayIn, FREQUENCIES } from "./schedules";
 import { isWages, WagesNotice } from "./wages-notice";
 
 interface RecurringFormProps {
@@ -30,8 +30,6 @@ const FREQUENCY_OPTIONS = Object.entries(FREQUENCIES).map(([value, { label }]) =
   value: value as Frequency,
   label,
 }));
-
-const dayIn = (date: string) => Number(date.slice(8));
 
 const formOf = (item?: RecurringItem) => ({
   direction: item?.direction ?? "egreso",

@@ -18,10 +18,12 @@ export function monthlyTotal(items: readonly RecurringItem[], direction: Recurri
   return Math.round(sumOf(counting, yearlyAmount) / 12);
 }
 
+export const dayIn = (date: string) => Number(date.slice(8));
+
 export function scheduleText({ frequency, day_of_period, starts_on, ends_on }: RecurringItem) {
   const when =
     frequency === "semanal"
       ? `Cada semana desde ${formatDate(starts_on)}`
-      : `${FREQUENCIES[frequency].label}, el día ${day_of_period ?? Number(starts_on.slice(8))}`;
+      : `${FREQUENCIES[frequency].label}, el día ${day_of_period ?? dayIn(starts_on)}`;
   return ends_on ? `${when} hasta ${formatDate(ends_on)}` : when;
 }
