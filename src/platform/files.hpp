@@ -41,7 +41,6 @@ private:
     bool kept_ = false;
 };
 
-bool is_locked(const path& file);                     // any part of it, by another process
 bool is_half_written(const path& file);               // by a NewFile, perhaps of a process that was killed
 bool move_if_free(const path& from, const path& to);  // false when something has that name
 
