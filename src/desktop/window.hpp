@@ -28,6 +28,7 @@ private:
     WebKitWebView* new_view(WindowMode mode);
     void appear();
     void answer(string_view message, const Reply& reply);
+    void fit_screen();
     void ask_before_closing();
     void ask_for_busy_page();
     void save_downloads();
