@@ -26,6 +26,7 @@ import {
   useToast,
   WholeField,
 } from "../../ui";
+import { ClosedBooks } from "../business/closed-books";
 import { ReasonToVoid } from "../business/reason-to-void";
 import { CONTRACTS, deductionsLabel, healthLabel, isWorkerId } from "./labels";
 import { PayslipPaper } from "./papers";
@@ -322,6 +323,7 @@ function EmitDialog({ slip: { period, default_pay_date, result }, onEmit, onClos
         la liquidación no cambia aunque cambien los datos de la persona; para corregirla, se anula y se prepara otra.
       </Notice>
       <Totals items={[{ label: "Líquido a pagar", value: formatMoney(result.to_pay), strong: true }]} />
+      <ClosedBooks days={[date]} />
     </FormDialog>
   );
 }
