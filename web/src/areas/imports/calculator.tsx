@@ -214,7 +214,7 @@ function Landed({ scenario, sheet, limits, goods, knowsLimits }: Costed & { good
               label: platform
                 ? `+ IVA cobrado al pagar${sheet.vat_entered ? " (del resumen)" : ""}`
                 : "IVA importación",
-              value: scenario.vat_recoverable ? <s>{vat}</s> : vat,
+              value: sheet.recoverable_clp > 0 ? <s>{vat}</s> : vat,
             },
             row("+ Gastos en Chile", sheet.local_clp),
             notional > 0 && row("− Seguro teórico (no se paga)", notional),

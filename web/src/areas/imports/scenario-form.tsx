@@ -150,7 +150,7 @@ function Vat(props: ScenarioFormProps) {
         className="wide"
         label="Recupero el IVA como crédito"
         hint={platform ? "Con boleta normalmente no; confírmalo con tu contador" : "Si lo recuperas, no suma al costo"}
-        {...field(props.scenario, set, "vat_recoverable")}
+        {...field(props.scenario, set, platform ? "platform_vat_recoverable" : "vat_recoverable")}
       />
     </>
   );
