@@ -53,7 +53,8 @@ export function ToastProvider({ children }: { children: ReactNode }) {
   const show = useCallback<ShowToast>((tone, text) => {
     const id = nextId.current++;
     setToasts(toasts => [...withRoom(toasts.filter(toast => toast.text !== text)), { id, tone, text }]);
-    setTimeout(() => setToasts(toasts => toasts.filter(toast => toast.id !== id)), SECONDS[tone] * 1000);
+    const leave = () => stack && setToasts(toasts => toasts.filter(toast => toast.id !== id)); // or the page has left
+    setTimeout(leave, SECONDS[tone] * 1000);
   }, []);
 
   const newest = toasts.at(-1)?.id;
