@@ -10,13 +10,13 @@ import type {
 } from "../../base/api";
 import { call } from "../../core/backend";
 import type { DocumentLine } from "../catalog/document-lines";
-import { type DiscountedLine, promotionsOn, recognisePromotions } from "../promotions/promotions";
+import { promotionsOn, recognisePromotions, type SoldLine } from "../promotions/promotions";
 import { type Products, productsOf } from "./stock";
 
 // A quote or a sale while it is being written.
 
 export type Kind = "COT" | "VEN" | "FV";
-export type Line = DocumentLine & DiscountedLine;
+export type Line = DocumentLine & SoldLine;
 /** A reference as it is typed: an empty text counts as none. */
 export interface TypedReference {
   key: number;
