@@ -99,7 +99,7 @@ export function ExpenseForm({ category: wanted, onSaved, onClose }: ExpenseFormP
   async function saveAndGoOn() {
     await register();
     onSaved();
-    setDraft({ ...blank(), category: category!.id, date, method, account });
+    setDraft({ ...blank(), category: category!.id, date, paid, method, account });
     setNoted(noted + 1);
   }
   return (
