@@ -30,6 +30,7 @@ import {
   whenLeaving,
   withCount,
 } from "../../ui";
+import { ClosedBooks } from "../business/closed-books";
 import { hasCode } from "../catalog/product-picker";
 import { Moved } from "./labels";
 import "./inventory.css";
@@ -68,6 +69,7 @@ export default function StockCountPage() {
           onChange={setReason}
         />
       </div>
+      <ClosedBooks days={[date]} />
       {warehouse && (
         <Count key={warehouse} warehouse={warehouse} date={date ?? ""} reason={reason.trim() || usualReason} />
       )}
