@@ -50,7 +50,9 @@ export function PageHeader({ title, subtitle, actions, above }: PageHeaderProps)
   return (
     <header className="page-header">
       {above}
-      <h1 tabIndex={-1}>{title}</h1>
+      <h1 id="title" tabIndex={-1}>
+        {title}
+      </h1>
       {subtitle && <p className="muted">{subtitle}</p>}
       {actions && <div className="actions">{actions}</div>}
     </header>
