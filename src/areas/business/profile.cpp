@@ -1,7 +1,6 @@
 #include "areas/business/profile.hpp"
 
 #include "base/clock.hpp"
-#include "base/text.hpp"
 #include "store/meta.hpp"
 
 #include <boost/json.hpp>

@@ -1,6 +1,5 @@
 #include "areas/reports/insight_list.hpp"
 #include "areas/reports/report.hpp"
-#include "areas/reports/sold.hpp"
 #include "areas/reports/wording.hpp"
 #include "base/alphabet.hpp"
 #include "base/date.hpp"

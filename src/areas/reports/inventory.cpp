@@ -2,7 +2,6 @@
 #include "areas/reports/catalogue.hpp"
 #include "areas/reports/products.hpp"
 #include "areas/reports/sold.hpp"
-#include "areas/reports/wording.hpp"
 #include "areas/stock/value.hpp"
 #include "base/date.hpp"
 #include "base/money.hpp"

@@ -43,8 +43,8 @@ struct ShipmentFilter {
 };
 
 // The newest first: of one sale, or those that the filter leaves.
-vector<Shipment> shipments(View& view, const optional<string>& sale_uid, const optional<ShipmentFilter>& filter = {},
-                           const optional<Stretch>& stretch = {});
+vector<Shipment> shipments(View& view, const optional<string>& sale_uid, const optional<ShipmentFilter>& filter,
+                           const optional<Stretch>& stretch);
 int64_t count_shipments(View& view, const ShipmentFilter& filter);
 Shipment shipment(View& view, const string& uid);
 Shipment save_shipment(Change& change, const optional<string>& uid, const ShipmentInput& input);
