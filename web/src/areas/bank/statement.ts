@@ -71,7 +71,9 @@ type Columns = ReturnType<typeof findColumns>;
 
 function signedAmount(row: Cell[], columns: Columns) {
   const amountAt = (place: number) => parseStatementAmount(row[place] ?? "") ?? 0;
-  if (columns.amount < 0) return Math.abs(amountAt(columns.credit)) - Math.abs(amountAt(columns.debit));
+  const credit = amountAt(columns.credit);
+  // Without debits, what is taken back stands among the credits.
+  if (columns.amount < 0) return columns.debit < 0 ? credit : Math.abs(credit) - Math.abs(amountAt(columns.debit));
   const amount = amountAt(columns.amount);
   const type = normalized(row[columns.type] ?? "");
   // "C" is a credit beside "D", and a charge (cargo) beside "A".
