@@ -229,6 +229,9 @@ test("a barcode reader sells whatever has the focus, and elsewhere it writes and
   await sells(3);
   hand("type", "--delay", 120, "--args", 1, "7", "type", "--delay", 2, "000\r"); // one key of some keypads
   await sells(7000);
+  await call("add_product", { input: { name: "Pan", sku: "PAN'01", kind: "producto", price_minor: 900 } });
+  read("PAN'01", "PAN'01"); // as it was read when the product was new
+  await sells(7000, 2);
 });
 
 test("in a count, a number that follows a code says how many there are, and a click takes a number whole", async t => {
