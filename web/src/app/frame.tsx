@@ -119,7 +119,8 @@ const RoutedPage = memo(({ onShown }: { onShown(path: string): void }) => {
   const main = useRef<HTMLElement>(null);
   const shown = () => {
     onShown(path);
-    main.current?.setAttribute("aria-labelledby", "title"); // named while it is hidden, it stays mute
+    // In a page that had its name while it was hidden, a screen reader would find nothing.
+    main.current?.setAttribute("aria-labelledby", "title");
     if (!main.current?.contains(document.activeElement)) main.current?.focus(); // so that the keys scroll the page
   };
   useEffect(() => {
