@@ -19,6 +19,7 @@ void file_error(const std::error_code& error) {
         {is_a_directory, "es una carpeta"},
         {filename_too_long, "su nombre es demasiado largo"},
         {file_too_large, "es demasiado grande para ese disco"},
+        {invalid_argument, "ese disco no acepta signos como : o ? en su nombre"},
     };
     if (error == no_space_on_device) throw Error("archivo", "no queda espacio en el disco");
     auto known = std::ranges::find_if(reasons, [&](auto& reason) { return error == reason.first; });
