@@ -55,13 +55,26 @@ TEST(Searches, EveryListIgnoresCaseAccentsAndZeros) {
 
 TEST(Searches, AnEqualCodeComesFirst) {
     TestBusiness business;
-    for (auto [sku, name] :
-         {std::pair{"151", "Café 150 g"}, {"15", "Azúcar granulada blanca de un kilo"}, {"152", "Té 15"}})
-        business.call(
-            "add_product",
-            fmt::format(R"({{"input":{{"sku":"{}","name":"{}","kind":"producto","price_minor":1}}}})", sku, name));
-    EXPECT_EQ(at(business.call("search_products", R"({"query":"15 ","limit":1})"), "/0/sku"), "15");
-    EXPECT_EQ(at(business.call("global_search", R"({"query":"15"})"), "/0/subtitle"), "15");
+    auto add = [&](string_view sku, string_view name) {
+        business.call("add_product", fmt::format(R"({{"input":{{"sku":"{}","name":"{}","kind":"producto",)"
+                                                 R"("price_minor":1}}}})",
+                                                 sku, name));
+    };
+    auto expect_first = [&](string_view typed, string_view sku) {
+        EXPECT_EQ(at(business.call("search_products", fmt::format(R"({{"query":"{}","limit":1}})", typed)), "/0/sku"),
+                  sku);
+        EXPECT_EQ(at(business.call("global_search", fmt::format(R"({{"query":"{}"}})", typed)), "/0/subtitle"), sku);
+    };
+    add("151", "Café 150 g");
+    add("15", "Azúcar granulada blanca de un kilo");
+    add("152", "Té 15");
+    expect_first("15 ", "15");
+
+    add("A-10", "Perno");
+    add("A-1", "Tornillo para madera con cabeza plana de una pulgada");
+    expect_first("a'1", "A-1");  // a reader's hyphen on a Spanish keyboard
+    add("A'1", "Tuerca de bronce con arandela de una pulgada y media");
+    for (auto code : {"A'1", "A-1"}) expect_first(code, code);
 }
 
 TEST(Lists, StandInTheOrderOfTheSpanishAlphabet) {
