@@ -79,7 +79,6 @@ function TypedField<Value>({
   const input = useRef<HTMLInputElement | null>(null);
   const seen = useRef(value);
   const typing = useRef(false);
-  const clickedInto = useRef(false);
   const unread = useRef<string | null>(null);
   const typed = (value: Value | null) => (value === null ? "" : notation.typed(value));
   const read = text === null ? value : notation.parse(text);
@@ -148,6 +147,7 @@ function TypedField<Value>({
 
   return (
     <TextField
+      data-whole
       ref={node => {
         input.current = node;
         if (typeof ref === "function") return ref(node);
@@ -155,13 +155,6 @@ function TypedField<Value>({
       }}
       value={text ?? (value === null ? "" : notation.shown(value))}
       onChange={type}
-      onMouseDown={event => {
-        clickedInto.current = !focused && event.button === 0;
-        if (!clickedInto.current) return;
-        event.preventDefault(); // or the mouse would put its caret, and a 2 typed over a 3 would make 23
-        input.current!.focus();
-      }}
-      onMouseUp={event => clickedInto.current && event.preventDefault()}
       onFocus={enter}
       onBlur={leave}
       onKeyDown={keys}

@@ -1,5 +1,5 @@
 import { Check } from "lucide-react";
-import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { formatDate, formatInt, formatQty, parseQty, plainDecimal, plural, todayIso } from "../../base";
 import type { WarehouseStock } from "../../base/api";
@@ -249,11 +249,11 @@ const columnsFor = ({ fieldOf, note, update }: Counting): Columns<Row> => [
         className={classes("number-field", isWrong(row) && "wrong")}
         inputMode="decimal"
         data-holds="quantity"
+        data-whole
         placeholder="—"
         value={row.text}
         onChange={text => note([row.stock], () => text)}
         onKeyDown={goToNextRow}
-        onMouseDown={clickInto}
       />
     ),
   },
@@ -388,10 +388,4 @@ function goToNextRow(event: KeyboardEvent<HTMLInputElement>) {
   event.preventDefault();
   const next = event.currentTarget.closest("[role=row]")?.nextElementSibling?.querySelector("input");
   focusField(next ?? event.currentTarget);
-}
-
-function clickInto(event: MouseEvent<HTMLInputElement>) {
-  if (event.button !== 0 || event.currentTarget === document.activeElement) return;
-  event.preventDefault(); // or the mouse would put its caret into the number
-  focusField(event.currentTarget);
 }
