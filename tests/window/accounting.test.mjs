@@ -1,4 +1,5 @@
 import { test } from "node:test";
+import { hand } from "./desktop.mjs";
 import { openShop } from "./shop.mjs";
 
 const now = new Date();
@@ -28,8 +29,7 @@ test("the accountant adds a sub-account, posts and reverses an entry, and reopen
   await window.click("Asientos");
   await window.click("Nuevo asiento manual");
   await window.type("Glosa", "Crédito para la camioneta");
-  await window.choose("Cuenta de línea 1", "1.1.02.01 Banco del Sur");
-  await window.type("Debe de línea 1", "3.000.000");
+  hand("type", "--delay", 60, "\t1.1.02.01\r3000000"); // Enter right after the account's code goes on to the amount
   await window.choose("Cuenta de línea 2", "2.1.06 Préstamos bancarios");
   await window.type("Debe de línea 2", "1.000");
   await window.shows("Diferencia $3.001.000");

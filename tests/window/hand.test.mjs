@@ -123,6 +123,10 @@ test("a number that is marked is typed over, and a click reaches a control that 
   const click = ["mousedown", 1, "sleep", 0.1, "mouseup", 1, "sleep", 0.5];
   hand("key", "Return", ...click, ...click, "key", "Return", ...click, "type", "5");
   await window.shows("$50.000"); // also where another click had put the caret
+  hand("sleep", 0.3, "type", "--delay", 3, "MAR-1\r");
+  await window.shows("$60.000");
+  hand(...click, "type", "7");
+  await window.shows("$70.000"); // or where a reader has counted since
 
   await window.type("Cliente", "nadie");
   await pointAt(window, "Tarjeta");

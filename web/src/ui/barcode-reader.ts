@@ -56,9 +56,9 @@ function readCode(event: KeyboardEvent) {
     release();
     burst = newBurst(timeStamp, key.length === 1 && !mayBeCode);
   }
-  // Where no text is written, no hand presses anything right after a letter: a QR code's text does.
+  // Where no letter is of use, no hand presses anything right after one: a QR code's text does.
   if (key === " " || key === "Enter") {
-    inText &&= follows && !hasCaret(target) && !keysAreWaiting();
+    inText &&= follows && !hasCaret(target) && !target?.matches("select") && !keysAreWaiting();
     if (inText) swallow(event);
   } else inText = key.length === 1 || key === "Dead";
   if (!mayBeCode) return;

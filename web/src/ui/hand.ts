@@ -34,20 +34,19 @@ export function steadyHand() {
  */
 function takeWhole() {
   let clicked: EventTarget | null = null;
-  addEventListener("focusout", ({ target }) => {
-    if (target !== document.activeElement) clicked = null; // else the whole window lost the focus
-  });
+  addEventListener("keyup", () => (clicked = null)); // it may have marked the number anew
   addEventListener("mousedown", event => {
     const field = event.target;
-    if (event.button !== 0 || !hasCaret(field) || !field.matches("[data-whole]")) return;
-    const marked = field.selectionEnd! - field.selectionStart! === field.value.length; // or somebody is typing in it
-    if (field !== clicked && (marked || field !== document.activeElement)) {
-      event.preventDefault();
-      addEventListener("mouseup", event => event.preventDefault(), { once: true }); // which may put the caret too
-      field.focus();
-      field.select();
-    }
+    if (event.button !== 0) return;
+    const again = field === clicked;
     clicked = field;
+    if (!hasCaret(field) || !field.matches("[data-whole]")) return;
+    const marked = field.selectionEnd! - field.selectionStart! === field.value.length; // or somebody is typing in it
+    if (field === document.activeElement && (again || !marked)) return;
+    event.preventDefault();
+    addEventListener("mouseup", event => event.preventDefault(), { once: true }); // which may put the caret too
+    field.focus();
+    field.select();
   });
 }
 
