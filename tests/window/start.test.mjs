@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { copyFileSync, readFileSync, rmSync } from "node:fs";
+import { copyFileSync, existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { clickX, env, newHome, press, start, titles } from "./desktop.mjs";
@@ -82,7 +82,7 @@ test("a second business opens in a window of its own, also once an update has re
 
 const childrenOf = pid => readFileSync(`/proc/${pid}/task/${pid}/children`, "utf8").trim().split(" ");
 
-test("a page that breaks off comes back in its own business", async () => {
+test("a page that breaks off comes back in its own business, or says that it can't", async () => {
   const home = newHome();
   const window = await Window.open(home);
   await createBusiness(window, "Librería Norte");
@@ -94,10 +94,17 @@ test("a page that breaks off comes back in its own business", async () => {
   await call(window, "set_window_title", { title: "sin página" });
   await window.until(() => titles().includes("sin página"));
   const [program] = childrenOf(window.driver.pid);
-  const page = childrenOf(program).find(pid => readFileSync(`/proc/${pid}/comm`, "utf8").startsWith("WebKitWeb"));
-  process.kill(page, "SIGKILL");
+  const breakOff = () => {
+    const page = childrenOf(program).find(pid => readFileSync(`/proc/${pid}/comm`, "utf8").startsWith("WebKitWeb"));
+    process.kill(page, "SIGKILL");
+  };
+  breakOff();
   await window.until(() => titles().includes("ORVANE ERP — Librería Norte"));
-  process.kill(program);
+  breakOff(); // as each page does on a desktop that can't draw
+  const refusal = "ORVANE no puede mostrar su ventana";
+  await window.until(() => titles().includes(refusal));
+  press(refusal, "Escape");
+  await window.until(() => !existsSync(`/proc/${program}`));
 });
 
 test("without a password store the user reads why his business doesn't open", async () => {
@@ -123,10 +130,4 @@ test("a start that fails says why, on the screen and to whoever started it", asy
   const [status] = await once(program, "close");
   assert.equal(status, 1);
   assert.match(said, /^no se pudo iniciar ORVANE ERP: error de archivo: /m);
-});
-
-test("a desktop on which no page can be drawn is told apart from an empty window", async () => {
-  const program = start(PROGRAM, [], { ...newHome(), __EGL_VENDOR_LIBRARY_FILENAMES: "/dev/null" });
-  press("ORVANE no puede mostrar su ventana", "Escape");
-  await once(program, "close");
 });
