@@ -23,7 +23,7 @@ struct AccountingReports : testing::Test, Books {
     static string cells(const json::value& row) {
         vector<string> texts;
         for (auto& cell : row.as_array()) texts.push_back(cell.is_null() ? "" : at(cell, ""));
-        return fmt::to_string(fmt::join(texts, "|"));
+        return join(texts, "|");
     }
     static vector<string> rows(const json::value& report) {
         vector<string> texts;

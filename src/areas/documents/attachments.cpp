@@ -111,7 +111,7 @@ string visible_attachments(const View& view) {
     if (!hidden.empty())
         visible += fmt::format(
             " AND (SELECT ifnull(max(entity NOT IN ({})), 1) FROM attachment_links WHERE attachment_id = a.id)",
-            fmt::join(hidden, ", "));
+            join(hidden, ", "));
     return visible;
 }
 
