@@ -80,8 +80,14 @@ test("every menu item, tab and report of the demonstration opens without an erro
   await window.shows("Ventas por mes");
   await window.picture("demo-inicio");
   const tabs = [];
+  const openTab = async tab => {
+    // It begins at its top, although the one before was left at its end.
+    await window.until(() => window.run(() => document.querySelector("main").scrollTop === 0));
+    if (tab === "Contabilidad") await openEach(window, VIEWS);
+    await window.run(() => document.querySelector("main").scrollTo(0, 10_000));
+  };
   const menu = await openEach(window, MENU, async () => {
-    tabs.push(...(await openEach(window, TABS, tab => tab === "Contabilidad" && openEach(window, VIEWS))));
+    tabs.push(...(await openEach(window, TABS, openTab)));
   });
   await window.run(() => (location.hash = "/analisis"));
   await window.shows("Libro mayor");

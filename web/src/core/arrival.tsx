@@ -81,6 +81,8 @@ function newVisit(around: Expect) {
     const typing = inside && !searching && focused.matches("input, select, textarea");
     const show = () => {
       waits = false;
+      // What takes another's place begins at its top.
+      if (content.previousSibling) content.closest("main")?.scrollTo(0, 0);
       while (content.previousSibling) content.previousSibling.remove();
       content.hidden = false;
     };
