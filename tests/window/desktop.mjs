@@ -106,11 +106,9 @@ export function titles() {
 
 /** Presses keys in a window of the desktop's own, a dialog, once one with this title or of this program is there. */
 export function press(title, ...keys) {
-  const found = spawnSync("xdotool", ["search", "--sync", "--onlyvisible", title, "windowfocus", "--sync"], {
-    env,
-    timeout: 20_000,
-  });
-  if (found.status !== 0) throw new Error(`no window "${title}" opened`);
+  const search = ["search", "--sync", "--onlyvisible", title, "windowfocus", "--sync"];
+  const find = () => spawnSync("xdotool", search, { env, timeout: 20_000 }).status === 0;
+  if (!find() && !find()) throw new Error(`no window "${title}" opened`); // it breaks off when another window goes
   spawnSync("xdotool", ["key", ...keys], { env });
 }
 

@@ -101,9 +101,7 @@ test("a page that breaks off comes back in its own business, or says that it can
   breakOff();
   await window.until(() => titles().includes("ORVANE ERP — Librería Norte"));
   breakOff(); // as each page does on a desktop that can't draw
-  const refusal = "ORVANE no puede mostrar su ventana";
-  await window.until(() => titles().includes(refusal));
-  press(refusal, "Escape");
+  press("ORVANE no puede mostrar su ventana", "Escape");
   await window.until(() => !existsSync(`/proc/${program}`));
 });
 

@@ -1,5 +1,6 @@
 export * from "./arithmetic";
 export * from "./format";
+export * from "./keyboard";
 export * from "./keys";
 export * from "./labels";
 export * from "./lists";

@@ -1,4 +1,5 @@
 import { flushSync } from "react-dom";
+import { isTextKey } from "../base";
 
 // A hurried hand types ahead of the page.
 
@@ -31,9 +32,8 @@ export function keepStrokes() {
 function keep(event: Event) {
   if (waiting === 0 && event.target === document.activeElement) return;
   if (event instanceof KeyboardEvent) {
-    const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
-    const isText = key.length === 1 && !ctrlKey && !metaKey && !altKey;
-    if (isText && !hasCaret(document.activeElement))
+    const { key, ctrlKey, metaKey, shiftKey } = event;
+    if (isTextKey(event) && !hasCaret(document.activeElement))
       strokes.push(key); // no "beforeinput" follows
     else if (WAITING_KEYS.includes(key)) strokes.push({ key, ctrlKey, metaKey, shiftKey });
     else return;
