@@ -50,13 +50,17 @@ export const voidReason = (reason: string) => required(reason, "Escribe el motiv
 export const texts = <Key extends string>(form: Partial<Record<NoInfer<Key>, string | null>>, keys: readonly Key[]) =>
   Object.fromEntries(keys.map(key => [key, text(form[key])])) as Record<Key, string | null>;
 
-/** As the program's lists search: every word, whatever the case and accents, and a number also without its zeros. */
+/**
+ * As the program's lists search: every word, whatever the case and accents, and a number also without its zeros. On a
+ * Spanish keyboard a reader's hyphen is an apostrophe.
+ */
 export function finds(query: string | null | undefined, ...held: (string | null | undefined)[]) {
-  const all = normalizeText(held.join(" "));
-  const plain = all.replace(/-0+(?=\d)/g, "-");
-  return normalizeText(query ?? "")
+  const plain = (text: string) => normalizeText(text).replaceAll("'", "-");
+  const all = plain(held.join(" "));
+  const unpadded = all.replace(/-0+(?=\d)/g, "-");
+  return plain(query ?? "")
     .split(" ")
-    .every(word => all.includes(word) || plain.includes(word));
+    .every(word => all.includes(word) || unpadded.includes(word));
 }
 
 /** What a list's command answers of its rows. */
