@@ -4,15 +4,6 @@
 #include "base/text.hpp"
 
 namespace orvane {
-namespace {
-
-std::chrono::sys_days day_of(string_view text) {
-    auto date = parse_date(text);
-    if (!date) refuse("«{}» no es una fecha válida", text);
-    return *date;
-}
-
-}  // namespace
 
 optional<Date> parse_date(string_view text) {
     if (text.size() != 10 || text[4] != '-' || text[7] != '-') return nullopt;
@@ -28,6 +19,12 @@ optional<Date> parse_date(string_view text) {
     }
     Date date{std::chrono::year(parts[0]), std::chrono::month(parts[1]), std::chrono::day(parts[2])};
     return date.ok() ? optional(date) : nullopt;
+}
+
+std::chrono::sys_days day_of(string_view text) {
+    auto date = parse_date(text);
+    if (!date) refuse("«{}» no es una fecha válida", text);
+    return *date;
 }
 
 string date_text(Date date) {
