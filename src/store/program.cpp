@@ -20,8 +20,6 @@ constexpr const char* registry_table =
     " profile TEXT NOT NULL CHECK (profile IN ('emprendedor','negocio','empresa')),"
     " dir TEXT NOT NULL, created_at TEXT NOT NULL, archived_at TEXT) STRICT";
 
-constexpr const char* large_cache = "PRAGMA cache_size = -65536";  // 64 MB of pages that need not be decrypted again
-
 void make_folder(const path& folder) {
     std::error_code error;
     std::filesystem::create_directories(folder, error);
