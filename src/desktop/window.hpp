@@ -52,6 +52,8 @@ constexpr const char* page_address = "orvane://app/";
 void serve_page(WebKitWebContext* context);
 GdkPixbuf* program_icon();  // null where the desktop cannot read it
 
+GdkRectangle room_on(GdkMonitor* screen);  // for what a window holds: without its title and the desktop's own bars
+
 struct FileFilter {
     string name;
     vector<string> extensions;
