@@ -6,7 +6,7 @@ test("take 3, pay 2 is offered and applied while selling", async () => {
   const window = await Window.open(newHome());
   await createBusiness(window, "Ferretería Los Aromos");
   await window.click("Productos y servicios");
-  await window.click("Nuevo");
+  await window.click("Nuevo producto");
   await window.type("Nombre", "Guantes de cuero");
   await window.type("Precio de venta", "3.990");
   await window.press("Enter");
