@@ -27,7 +27,7 @@ test("a filter takes a date once it is finished", async () => {
   await go("/contabilidad");
   await window.shows("F29");
   await focus(".month-bar input");
-  hand("type", "01-2030\r\t");
+  hand("type", "01-2099\r\t");
   await window.shows("Escribe un mes hasta");
   await focus(".month-bar input");
   hand("type", "01-20");
